@@ -1,0 +1,96 @@
+# How everything in this project is compiled, and the few functions that declare its targets.
+
+set(CMAKE_CXX_STANDARD 17)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+    set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+# Two devices must compute the same battle: no fused multiply-add, no fast-math, anywhere.
+add_compile_options(-ffp-contract=off)
+# An object's memory is not dead before its constructor: reference-counted creation relies on it.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options(-flifetime-dse=1 -Wno-psabi)
+endif()
+# Reports name a source file by its path in the project.
+add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=")
+add_link_options(-rdynamic) # stack traces show function names
+
+if(GRAVETIDE_SANITIZE)
+    add_compile_options(-fsanitize=${GRAVETIDE_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    string(REPLACE ",fuzzer-no-link" "" link_sanitizers "${GRAVETIDE_SANITIZE}")
+    add_link_options(-fsanitize=${link_sanitizers})
+endif()
+
+set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
+
+# gravetide_library(NAME [FOLDERS folder...] [FILES file...] [LINK library...] [USE library...])
+# One box of the house. Its sources are those of the folders (this one, unless told otherwise; subfolders not
+# included) or the files named. Whoever links it may include what it LINKs, but not what it only USEs inside.
+# GRAVETIDE_ROOT is the folder that its include paths begin in.
+function(gravetide_library name)
+    cmake_parse_arguments(ARG "" "" "FOLDERS;FILES;LINK;USE" ${ARGN})
+    if(NOT ARG_FOLDERS AND NOT ARG_FILES)
+        set(ARG_FOLDERS .)
+    endif()
+    set(sources ${ARG_FILES})
+    foreach(folder ${ARG_FOLDERS})
+        file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp)
+        list(APPEND sources ${found})
+    endforeach()
+    add_library(${name} STATIC ${sources})
+    target_compile_options(${name} PRIVATE ${GRAVETIDE_WARNINGS})
+    target_include_directories(${name} PUBLIC ${GRAVETIDE_ROOT})
+    target_link_libraries(${name} PUBLIC ${ARG_LINK} PRIVATE ${ARG_USE})
+endfunction()
+
+# gravetide_program(NAME [FILES file...] [LINK library...])
+function(gravetide_program name)
+    cmake_parse_arguments(ARG "" "" "FILES;LINK" ${ARGN})
+    add_executable(${name} ${ARG_FILES})
+    target_compile_options(${name} PRIVATE ${GRAVETIDE_WARNINGS})
+    target_link_libraries(${name} PRIVATE ${ARG_LINK})
+endfunction()
+
+# gravetide_test(NAME [FILES file...] [LINK library...] [THREADS])
+# The tests of one folder as one program; each test runs in a process of its own, so process-wide state starts
+# fresh. THREADS marks tests that also run under the thread sanitizer.
+function(gravetide_test name)
+    cmake_parse_arguments(ARG "THREADS" "" "FILES;LINK" ${ARGN})
+    if(GRAVETIDE_SANITIZE STREQUAL "thread" AND NOT ARG_THREADS)
+        return()
+    endif()
+    if(NOT ARG_FILES)
+        file(GLOB ARG_FILES CONFIGURE_DEPENDS *.cpp)
+    endif()
+    gravetide_program(${name} FILES ${ARG_FILES} LINK ${ARG_LINK})
+    gtest_discover_tests(${name} TEST_PREFIX "${name}." WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+        DISCOVERY_TIMEOUT 60 DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+endfunction()
+
+# gravetide_benchmark(NAME FILES file... [LINK library...]): run by ./run bench
+function(gravetide_benchmark name)
+    if(GRAVETIDE_SANITIZE OR CMAKE_CROSSCOMPILING)
+        return()
+    endif()
+    gravetide_program(${name} ${ARGN})
+    target_link_libraries(${name} PRIVATE benchmark::benchmark)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+endfunction()
+
+# gravetide_fuzzer(NAME RUNS n FILES file... [LINK library...]): a coverage-guided fuzzer, run as a test
+function(gravetide_fuzzer name)
+    if(NOT GRAVETIDE_FUZZ)
+        return()
+    endif()
+    cmake_parse_arguments(ARG "" "RUNS" "" ${ARGN})
+    gravetide_program(${name} ${ARG_UNPARSED_ARGUMENTS})
+    target_link_options(${name} PRIVATE -fsanitize=fuzzer)
+    add_test(NAME ${name} COMMAND ${name} -runs=${ARG_RUNS} -seed=1 -max_len=4096 -timeout=10 -rss_limit_mb=1024
+        WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
+endfunction()
