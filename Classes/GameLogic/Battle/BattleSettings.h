@@ -26,26 +26,26 @@ public:
     BattleSettings();
     void updateAdminAmf(const std::string& section, const std::shared_ptr<const Amf>& data) override;
 
-    int getRageCap() const { return rageCap; }                                    // percent over the cost of a cast
-    int getArenaWidth() const { return arenaWidth; }                              // cells
-    int getArenaHeight() const { return arenaHeight; }                            // cells; the arena has one row more
-    int getTurnDuration() const { return turnDuration; }                          // ms of battle time
-    int getAutoShootTime() const { return autoShootTime; }                        // ms
-    int getOpponentAwaitCooldown() const { return opponentAwaitCooldown; }        // s
-    int getRoomClosedCooldown() const { return roomClosedCooldown; }              // s that an empty room lives
-    int getHero() const { return hero; }                                          // id of the hero who fights
-    int getResurrectionCooldown() const { return resurrectionCooldown; }          // ms of battle time
-    int getBulletTTL() const { return bulletTTL; }                                // ms of battle time
-    int getReloadDuration() const { return reloadDuration; }                      // ms of battle time
-    int getBulletOverPowerX() const { return bulletOverPowerX; }                  // hits without a bonus
-    int getBulletOverPowerY() const { return bulletOverPowerY; }                  // per mille for each further hit
-    int getBulletOverPowerZ() const { return bulletOverPowerZ; }                  // per mille, the most
-    int getDashPerSec() const { return dashPerSec; }                              // thousandths of a cell
-    float getDashAnimScale() const { return dashAnimScale; }                      // speed of the animation
-    int getCoopPreparingTime() const { return coopPreparingTime; }                // s
-    int getCoopFightMaxDiration() const { return coopFightMaxDiration; }          // s
-    const std::string& getPhotonAppid() const { return photonAppid; }             // for the relay
-    const ResurrectionArticle& getResurrection(int number) const;                 // from 1; good until the section comes again
+    int getRageCap() const { return rageCap; }                              // percent over the cost of a cast
+    int getArenaWidth() const { return arenaWidth; }                        // cells
+    int getArenaHeight() const { return arenaHeight; }                      // cells; the arena has one row more
+    int getTurnDuration() const { return turnDuration; }                    // ms of battle time
+    int getAutoShootTime() const { return autoShootTime; }                  // ms
+    int getOpponentAwaitCooldown() const { return opponentAwaitCooldown; }  // s
+    int getRoomClosedCooldown() const { return roomClosedCooldown; }        // s that an empty room lives
+    int getHero() const { return hero; }                                    // id of the hero who fights
+    int getResurrectionCooldown() const { return resurrectionCooldown; }    // ms of battle time
+    int getBulletTTL() const { return bulletTTL; }                          // ms of battle time
+    int getReloadDuration() const { return reloadDuration; }                // ms of battle time
+    int getBulletOverPowerX() const { return bulletOverPowerX; }            // hits without a bonus
+    int getBulletOverPowerY() const { return bulletOverPowerY; }            // per mille for each further hit
+    int getBulletOverPowerZ() const { return bulletOverPowerZ; }            // per mille, the most
+    int getDashPerSec() const { return dashPerSec; }                        // thousandths of a cell
+    float getDashAnimScale() const { return dashAnimScale; }                // speed of the animation
+    int getCoopPreparingTime() const { return coopPreparingTime; }          // s
+    int getCoopFightMaxDiration() const { return coopFightMaxDiration; }    // s
+    const std::string& getPhotonAppid() const { return photonAppid; }       // for the relay
+    const ResurrectionArticle& getResurrection(int number) const;  // from 1; good until the section comes again
     int getResurrectionsCount() const { return static_cast<int>(resurrection.size()); }
 
 private:

@@ -63,8 +63,8 @@ struct MobArticle {
     int rageForKill = 0;  // for the player whose bullet kills it
     MobStats stats;
     MobKind kind = MobKind::NONE;
-    int tier = 0;    // 0 to 3, by kind
-    int width = 1;   // in cells, by kind
+    int tier = 0;   // 0 to 3, by kind
+    int width = 1;  // in cells, by kind
     int height = 1;
     Amf abilData;  // its abilities, listed under "abils"; undefined when it has none
 };

@@ -29,8 +29,7 @@ const AbilLevel& AbilArticle::getLevel(int level) const {
     return found == levels.end() ? nullAbilLevel : found->second;
 }
 
-HeroArticle::HeroArticle(const Amf& record)
-    : id(record.at("id").intValue()), image(record.at("image").stringValue()) {
+HeroArticle::HeroArticle(const Amf& record) : id(record.at("id").intValue()), image(record.at("image").stringValue()) {
     const int primary = record.at("primaryAbil").intValue();
     if (primary > 0) abils[AbilSlot::Primary] = primary;
     const int second = record.at("secondAbil").intValue();

@@ -26,8 +26,8 @@ struct BattlePlayerAbilCommand : BattleCommandHeader {
 
 struct BattlePlayerRiseCommand : BattleCommandHeader {};
 
-// Everything a player does in a battle: an attack, an ability or a resurrection. Two devices that play the same commands
-// from the same seed compute the same battle.
+// Everything a player does in a battle: an attack, an ability or a resurrection. Two devices that play the same
+// commands from the same seed compute the same battle.
 struct BattlePlayerCommand : BattleCommandHeader {
     BattlePlayerAttackCommand attack;
     BattlePlayerAbilCommand abil;

@@ -13,8 +13,8 @@ enum class BattleState : int {
     FINISHED = 2,
 };
 
-// Hears what happens in a battle as a whole. Observers join the notifier of the battle's context and are called at once,
-// in the order in which they were constructed. Players are named by player id, everything else by entity id.
+// Hears what happens in a battle as a whole. Observers join the notifier of the battle's context and are called at
+// once, in the order in which they were constructed. Players are named by player id, everything else by entity id.
 class BattleModelProtocol : public QKObserverProtocol {
 public:
     virtual void battleDestructing() {}  // everything still exists, and nothing will after this
