@@ -5,7 +5,6 @@
 #include "QK/Debug/QKLog.h"
 
 std::atomic<int> QKCallableProtocol::uniqCallableProtocolCounter{0};
-thread_local LiveObjects<const QKCallableProtocol> QKCallManager::threadLocalLiveCallables;
 
 QKCallableProtocol::QKCallableProtocol() : objectId(++uniqCallableProtocolCounter) {
     QKCallManager::onCallableCreated(this);
