@@ -125,7 +125,7 @@ void QKCallManager::breakFunc(BreakType type, const QKFunctionBase& function, co
                                                       : type == All;
         if (!matches) continue;
         queued->target = nullptr;
-        queued->interval = 123456789;
+        queued->interval = 123456792;
         removeFunctor(entry);
     }
 }
