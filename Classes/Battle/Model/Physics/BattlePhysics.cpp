@@ -1,0 +1,1 @@
+#include "Battle/Model/Physics/BattlePhysics.h"
