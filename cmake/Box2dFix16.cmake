@@ -52,6 +52,9 @@ foreach(file ${box2d_files})
 	/// While off, whoever draws the world leaves it out.
 	bool drawingEnabled = true;")
 
+    # Everything in the arena rests, so there are no contacts to look for.
+    box2d_edit(Collision/b2BroadPhase.cpp "++m_moveCount;" "")
+
     # Its profile would read a clock on every step.
     box2d_edit(Common/b2Timer.h "Time juceStartTime;" "")
     box2d_edit(Common/b2Timer.cpp "juceStartTime = Time::getCurrentTime();" "")
