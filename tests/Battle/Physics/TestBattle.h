@@ -39,7 +39,9 @@ public:
     BattleMob* getMob(int id) override { return find<BattleMob>(mobs, id); }
     BattleActivator* getActivator(int id) override { return find<BattleActivator>(activators, id); }
 
-    void bulletWithMobCollision(BattleBullet* bullet, BattleMob* mob) override { report("mob", idOf(bullet), idOf(mob)); }
+    void bulletWithMobCollision(BattleBullet* bullet, BattleMob* mob) override {
+        report("mob", idOf(bullet), idOf(mob));
+    }
     void bulletWithActivatorCollision(BattleBullet* bullet, BattleActivator* activator) override {
         report("activator", idOf(bullet), idOf(activator));
     }
@@ -63,7 +65,8 @@ public:
     std::vector<std::string> events;  // "mob 7 3": bullet 7 struck mob 3
     std::map<int, BattleBody*> bodies;
     std::map<int, BattleBulletBody*> bulletBodies;
-    std::map<int, int> bullets, mobs, activators;  // the ids of those that exist; a pointer to one stands for the entity
+    std::map<int, int> bullets, mobs,
+        activators;  // the ids of those that exist; a pointer to one stands for the entity
     void (*onReport)(TestBattle&, int bulletId, int bodyId) = nullptr;
     BattlePhysics physics;
 
@@ -87,7 +90,8 @@ private:
     }
 
     void report(const char* what, int bulletId, int bodyId) {
-        events.push_back(std::string(nesting, '>') + what + ' ' + std::to_string(bulletId) + ' ' + std::to_string(bodyId));
+        events.push_back(std::string(nesting, '>') + what + ' ' + std::to_string(bulletId) + ' ' +
+                         std::to_string(bodyId));
         if (onReport) onReport(*this, bulletId, bodyId);
     }
 };

@@ -36,7 +36,8 @@ BattleArena::BattleArena(BattleAreaGeometry, QKRect2<Fix16> walls, int groundEdg
 }
 
 int BattleArena::addBlock(int id, QKVec2<int> cells, Kind kind) {
-    const QKVec2<Fix16> half{Fix16(cells.x) * BATTLE_CELL_SIZE / Fix16(2), Fix16(cells.y) * BATTLE_CELL_SIZE / Fix16(2)};
+    const QKVec2<Fix16> half{Fix16(cells.x) * BATTLE_CELL_SIZE / Fix16(2),
+                             Fix16(cells.y) * BATTLE_CELL_SIZE / Fix16(2)};
     const Block block{id, kind, true, false, {}, {0, 0}, half, &box2d.getShape(cells)};
     int index;
     if (freeIndexes.empty()) {
@@ -84,7 +85,9 @@ QKVec2<Fix16> BattleArena::normalAt(const Block& block, QKVec2<Fix16> point, QKV
     return normal;
 }
 
-void BattleArena::castBullet(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) { castByBox2d(ray, contacts); }
+void BattleArena::castBullet(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) {
+    castByBox2d(ray, contacts);
+}
 
 void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) {
     contacts.clear();

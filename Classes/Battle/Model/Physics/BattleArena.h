@@ -8,8 +8,8 @@
 
 // What rests in the arena: its four edges, and the blocks of mobs and activators. Answers where a bullet's way ends.
 //
-// Box2D gives the answer of record. It is also slow, and nearly always the same ray can be followed through the grid with
-// the same arithmetic; only when the answer hangs on the order in which Box2D meets two bodies, it is asked.
+// Box2D gives the answer of record. It is also slow, and nearly always the same ray can be followed through the grid
+// with the same arithmetic; only when the answer hangs on the order in which Box2D meets two bodies, it is asked.
 class BattleArena {
 public:
     enum class Kind : uint8_t {
@@ -58,6 +58,6 @@ private:
 
     const QKRect2<Fix16> walls;
     Box2dArena box2d;
-    std::vector<Block> blocks;      // the edges first; removed ones are reused
+    std::vector<Block> blocks;  // the edges first; removed ones are reused
     std::vector<int> freeIndexes;
 };

@@ -6,7 +6,8 @@
 void BattleBody::setAnchorCell(QKVec2<int> cell) {
     anchorCell = cell;
     const Fix16 half = 0.5;
-    center = {(Fix16(cell.x) + size.x * half) * BATTLE_CELL_SIZE, (Fix16(cell.y + 1) - size.y * half) * BATTLE_CELL_SIZE};
+    center = {(Fix16(cell.x) + size.x * half) * BATTLE_CELL_SIZE,
+              (Fix16(cell.y + 1) - size.y * half) * BATTLE_CELL_SIZE};
     physics.arena->moveBlock(block, getCellRect(), center);
     physics.worldChanged = true;
 }

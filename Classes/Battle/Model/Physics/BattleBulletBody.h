@@ -11,8 +11,8 @@ class BattlePhysics;
 // model time. BattlePhysics makes, owns and deletes it; the bullet hands it back through BattlePhysics::destroyBody.
 class BattleBulletBody {
 public:
-    // The direction is a unit vector, the speed in physics units per millisecond. When no path can be traced, the record
-    // stays as it was.
+    // The direction is a unit vector, the speed in physics units per millisecond. When no path can be traced, the
+    // record stays as it was.
     void launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, Fix16 speed);
     void shiftDown(QKVec2<Fix16> offset);  // flies on from the shifted position
     void setGravity(Fix16 scale);          // bends each path traced from now on down at its end; 0: not at all

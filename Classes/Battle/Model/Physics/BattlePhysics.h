@@ -16,8 +16,9 @@ struct BattleAreaGeometry {
     int height;
 };
 
-// The battle's physics: four edges, a resting block for each mob and activator, and a record for each flying bullet. One
-// per model, which creates it, calls init once and update on every step. It outlives all mobs, activators and bullets.
+// The battle's physics: four edges, a resting block for each mob and activator, and a record for each flying bullet.
+// One per model, which creates it, calls init once and update on every step. It outlives all mobs, activators and
+// bullets.
 class BattlePhysics {
 public:
     // What a bullet meets on its way.
@@ -42,8 +43,8 @@ public:
     // One step of the model: reports what bullets have reached by now.
     void update(int ms);
 
-    // The activators that a bullet flies through, nearest first, then the surface that turns it back. Empty when nothing
-    // lies ahead.
+    // The activators that a bullet flies through, nearest first, then the surface that turns it back. Empty when
+    // nothing lies ahead.
     std::vector<Contact> bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir) const;
     // The aim line: start and corners of the path, at most `length` long and of `count` segments.
     std::vector<QKVec2<Fix16>> bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, Fix16 length, int count) const;
@@ -77,7 +78,7 @@ private:
 
     std::vector<BattleBulletBody*> bulletBodies;           // by bullet id; null where the record is gone
     std::vector<BattleBulletBody*> bulletBodiesToDestroy;  // until the end of the next update
-    std::vector<int> bodiesToDestroy;                      // blocks of the arena, in the order in which they lost their owners
-    int nextContactTime = INT_MAX;                         // no bullet reaches anything before this model time
+    std::vector<int> bodiesToDestroy;  // blocks of the arena, in the order in which they lost their owners
+    int nextContactTime = INT_MAX;     // no bullet reaches anything before this model time
     std::vector<Contact> traceBuffer;
 };

@@ -63,7 +63,7 @@ private:
     const Block& getBlock(QKVec2<int> cells);
 
     b2World world;
-    std::vector<b2Body*> bodies;                // by index; the world owns them
-    std::vector<Change> changes;                // not yet carried out, oldest first
+    std::vector<b2Body*> bodies;                  // by index; the world owns them
+    std::vector<Change> changes;                  // not yet carried out, oldest first
     std::map<std::pair<int, int>, Block> blocks;  // by size in cells
 };

@@ -70,10 +70,12 @@ int32_t fix16_lerp32(int32_t a, int32_t b, uint32_t fraction) {
 }
 
 int32_t fix16_sqrt(int32_t a) {
-    const uint64_t square = uint64_t{fix16_magnitude(a)} << 16;
-    uint64_t rest = square;
+    const uint32_t magnitude = fix16_magnitude(a);
+    uint64_t rest = uint64_t{magnitude} << 16;
     uint64_t root = 0;
     for (uint64_t bit = uint64_t{1} << 46; bit; bit >>= 2) {
+        // The agreed routine works in 32 bits. For large numbers it loses a little half-way, and so must we.
+        if (bit == uint64_t{1} << 14 && rest >> 32) rest -= 16384;
         if (rest >= root + bit) {
             rest -= root + bit;
             root = (root >> 1) + bit;

@@ -85,7 +85,9 @@ public:
         const uint32_t bits = static_cast<uint32_t>(value);
         return static_cast<int32_t>(value >= 0 ? bits + 0x8000 : bits - 0x8000) / 65536;
     }
-    constexpr float toFloat() const { return static_cast<float>(value) * (1.0f / 65536.0f); }  // to show, never to compute
+    constexpr float toFloat() const {
+        return static_cast<float>(value) * (1.0f / 65536.0f);
+    }  // to show, never to compute
 
     constexpr Fix16 operator-() const { return fromRaw(static_cast<int32_t>(0u - static_cast<uint32_t>(value))); }
     constexpr Fix16& operator+=(Fix16 b) { return *this = *this + b; }

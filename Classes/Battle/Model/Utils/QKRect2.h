@@ -15,8 +15,12 @@ struct QKRect2 {
         return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
     }
     constexpr QKVec2<T> clamp(QKVec2<T> point) const {
-        return {point.x < x ? x : point.x > x + width ? x + width : point.x,
-                point.y < y ? y : point.y > y + height ? y + height : point.y};
+        return {point.x < x           ? x
+                : point.x > x + width ? x + width
+                                      : point.x,
+                point.y < y            ? y
+                : point.y > y + height ? y + height
+                                       : point.y};
     }
 
     // About its centre. For Fix16 only; the size stays positive for a negative factor.
