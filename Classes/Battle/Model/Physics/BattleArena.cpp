@@ -17,28 +17,32 @@ QKVec2<Fix16> reflect(QKVec2<Fix16> dir, QKVec2<Fix16> normal) {
 
 }  // namespace
 
-BattleArena::BattleArena(BattleAreaGeometry, QKRect2<Fix16> walls, int groundEdgeId, int topEdgeId) : walls(walls) {
+BattleArena::BattleArena(BattleAreaGeometry geometry, QKRect2<Fix16> walls, int groundEdgeId, int topEdgeId)
+    : geometry(geometry), walls(walls) {
     const Fix16 right = walls.x + walls.width;
     const Fix16 top = walls.y + walls.height;
     const struct {
         int id;
         QKVec2<Fix16> from, to;
-    } edges[] = {
+    } lines[EDGES] = {
         {groundEdgeId, {walls.x, walls.y}, {right, walls.y}},
         {topEdgeId, {walls.x, top}, {right, top}},
         {0, {walls.x, top}, {walls.x, walls.y}},
         {0, {right, top}, {right, walls.y}},
     };
-    for (const auto& edge : edges) {
-        box2d.addEdge(static_cast<int>(blocks.size()), edge.from, edge.to);
-        blocks.push_back({edge.id, Kind::OBSTACLE, true, false, {}, {}, {}, nullptr});
+    for (int i = 0; i < EDGES; ++i) {
+        const QKVec2<Fix16> way = lines[i].to - lines[i].from;
+        b2Vec2 normal(way.y, -way.x);
+        normal.Normalize();
+        edges[i] = {lines[i].from, way, {normal.x, normal.y}, way.x * way.x + way.y * way.y};
+        blocks.push_back({lines[i].id, Kind::OBSTACLE, true, false, {}, {}, {}, nullptr});
+        box2d.addEdge(i, lines[i].from, lines[i].to);
     }
 }
 
-int BattleArena::addBlock(int id, QKVec2<int> cells, Kind kind) {
-    const QKVec2<Fix16> half{Fix16(cells.x) * BATTLE_CELL_SIZE / Fix16(2),
-                             Fix16(cells.y) * BATTLE_CELL_SIZE / Fix16(2)};
-    const Block block{id, kind, true, false, {}, {0, 0}, half, &box2d.getShape(cells)};
+int BattleArena::addBlock(int id, QKVec2<int> size, Kind kind) {
+    const QKVec2<Fix16> half{Fix16(size.x) * BATTLE_CELL_SIZE / Fix16(2), Fix16(size.y) * BATTLE_CELL_SIZE / Fix16(2)};
+    const Block block{id, kind, true, false, {}, {0, 0}, half, &box2d.getShape(size)};
     int index;
     if (freeIndexes.empty()) {
         index = static_cast<int>(blocks.size());
@@ -48,45 +52,54 @@ int BattleArena::addBlock(int id, QKVec2<int> cells, Kind kind) {
         freeIndexes.pop_back();
         blocks[index] = block;
     }
-    box2d.addBlock(index, cells);
+    box2d.addBlock(index, size);
+    gridStale = true;
     return index;
 }
 
-void BattleArena::moveBlock(int index, QKRect2<int> cells, QKVec2<Fix16> center) {
+void BattleArena::moveBlock(int index, QKRect2<int> area, QKVec2<Fix16> center) {
     Block& block = blocks[index];
     block.placed = true;
-    block.cells = cells;
+    block.cells = area;
     block.center = center;
     box2d.move(index, center);
+    gridStale = true;
 }
 
 void BattleArena::setSolid(int index, bool solid) {
+    if (blocks[index].solid == solid) return;
     blocks[index].solid = solid;
     box2d.setSolid(index, solid);
+    gridStale = true;
+}
+
+void BattleArena::loseOwner(int index) {
+    blocks[index].kind = Kind::OBSTACLE;
+    gridStale = true;
 }
 
 void BattleArena::removeBlock(int index) {
     blocks[index].solid = false;
     freeIndexes.push_back(index);
     box2d.remove(index);
+    gridStale = true;
 }
 
-QKVec2<Fix16> BattleArena::clampToWalls(QKVec2<Fix16> point) const { return walls.clamp(point); }
-
-// On a rounded corner the bullet bounces off the circle that the corner stands for, not off its cut.
-QKVec2<Fix16> BattleArena::normalAt(const Block& block, QKVec2<Fix16> point, QKVec2<Fix16> normal) const {
-    if (block.kind != Kind::MOB) return normal;
-    const QKVec2<Fix16> way = point - block.center;
-    if (abs(way.x) <= block.half.x || abs(way.y) <= block.half.y) return normal;
-    const Fix16 sideX = way.x < Fix16(0) ? -1 : 1;
-    const Fix16 sideY = way.y < Fix16(0) ? -1 : 1;
-    normal = {way.x - sideX * block.half.x, way.y - sideY * block.half.y};
-    normal.normalize();
-    return normal;
-}
-
-void BattleArena::castBullet(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) {
-    castByBox2d(ray, contacts);
+BattlePhysics::Contact BattleArena::contactAt(const Block& block, QKVec2<Fix16> point, QKVec2<Fix16> dir,
+                                              QKVec2<Fix16> normal) const {
+    point = walls.clamp(point);
+    if (block.kind == Kind::ACTIVATOR) return {point, block.id, dir};
+    if (block.kind == Kind::MOB) {
+        // On a rounded corner the bullet bounces off the circle that the corner stands for, not off its cut.
+        const QKVec2<Fix16> way = point - block.center;
+        if (abs(way.x) > block.half.x && abs(way.y) > block.half.y) {
+            const Fix16 sideX = way.x < Fix16(0) ? -1 : 1;
+            const Fix16 sideY = way.y < Fix16(0) ? -1 : 1;
+            normal = {way.x - sideX * block.half.x, way.y - sideY * block.half.y};
+            normal.normalize();
+        }
+    }
+    return {point, block.id, reflect(dir, normal)};
 }
 
 void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) {
@@ -94,18 +107,18 @@ void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact
     BattlePhysics::Contact end{};
     bool found = false;
     box2d.rayCast(ray.start, ray.end, [&](b2Fixture* fixture, b2Vec2 hit, b2Vec2 surface, Fix16 fraction) -> Fix16 {
+        const QKVec2<Fix16> point{hit.x, hit.y};
         const QKVec2<Fix16> normal{surface.x, surface.y};
-        QKVec2<Fix16> point{hit.x, hit.y};
         constexpr Fix16 quarterTurn = 1.5707963267948966;
         if (point == ray.from && abs(ray.dir.getAngle(normal)) < quarterTurn) return -1;  // the one it leaves
-        point = clampToWalls(point);
 
         const Block& block = blocks[Box2dArena::indexOf(fixture)];
+        const BattlePhysics::Contact contact = contactAt(block, point, ray.dir, normal);
         if (block.kind == Kind::ACTIVATOR) {
-            contacts.push_back({point, block.id, ray.dir});
+            contacts.push_back(contact);
             return -1;
         }
-        end = {point, block.id, reflect(ray.dir, normalAt(block, point, normal))};
+        end = contact;
         found = true;
         return fraction;
     });

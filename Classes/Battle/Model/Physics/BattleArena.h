@@ -28,15 +28,15 @@ public:
     BattleArena(BattleAreaGeometry geometry, QKRect2<Fix16> walls, int groundEdgeId, int topEdgeId);
 
     // Returns the block's index. It lies solid with its centre at the origin.
-    int addBlock(int id, QKVec2<int> cells, Kind kind);
-    void moveBlock(int index, QKRect2<int> cells, QKVec2<Fix16> center);
+    int addBlock(int id, QKVec2<int> size, Kind kind);
+    void moveBlock(int index, QKRect2<int> area, QKVec2<Fix16> center);
     void setSolid(int index, bool solid);
-    void loseOwner(int index) { blocks[index].kind = Kind::OBSTACLE; }
+    void loseOwner(int index);  // an obstacle from now on
     void removeBlock(int index);
 
-    // Fills in what BattlePhysics::bulletTrace returns. Nothing: no surface ahead.
-    void castBullet(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts);
-    // The same answer, from Box2D alone.
+    // Both fill in what BattlePhysics::bulletTrace returns; nothing when no surface lies ahead. The quick way answers
+    // false when it can't be sure to find what Box2D would.
+    bool castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts);
     void castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts);
 
     Box2dArena& getBox2d() { return box2d; }
@@ -53,11 +53,39 @@ private:
         const ArenaShape* shape;
     };
 
-    QKVec2<Fix16> clampToWalls(QKVec2<Fix16> point) const;
-    QKVec2<Fix16> normalAt(const Block& block, QKVec2<Fix16> point, QKVec2<Fix16> normal) const;
+    // An edge as Box2D casts rays at it.
+    struct Edge {
+        QKVec2<Fix16> start;
+        QKVec2<Fix16> way;  // to its other end
+        QKVec2<Fix16> normal;
+        Fix16 squaredLength;
+    };
+    struct GridRay;
+    struct Hit;
 
+    BattlePhysics::Contact contactAt(const Block& block, QKVec2<Fix16> point, QKVec2<Fix16> dir,
+                                     QKVec2<Fix16> normal) const;
+
+    void buildGrid();
+    bool isActivatorNear(int column, int row) const;
+    Hit castAtBlock(const GridRay& ray, int index) const;
+    Hit castAtOutline(const GridRay& ray, int index) const;
+    int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
+
+    static constexpr int EDGES = 4;
+    static constexpr int GRID_SIZE = 32;  // a larger arena is left to Box2D
+
+    const BattleAreaGeometry geometry;
     const QKRect2<Fix16> walls;
+    Edge edges[EDGES];
     Box2dArena box2d;
     std::vector<Block> blocks;  // the edges first; removed ones are reused
     std::vector<int> freeIndexes;
+
+    bool gridStale = true;
+    bool gridUsable = false;              // every solid block stands in cells of its own
+    uint32_t usedRows = 0;                // a bit for each row with a block in it
+    uint32_t rows[GRID_SIZE];             // a bit for each cell with a block in it
+    uint32_t activatorRows[GRID_SIZE];    // the same for activators alone
+    int16_t cells[GRID_SIZE][GRID_SIZE];  // by row and column: the index of the block there
 };

@@ -121,7 +121,8 @@ void BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vect
     start.y = std::min(start.y, wallsRect.y + wallsRect.height);
     const QKVec2<Fix16> end = from + dir * BATTLE_CELL_SIZE * 20;
 
-    arena->castBullet({from, dir, start, end}, contacts);
+    const BattleArena::Ray ray{from, dir, start, end};
+    if (onlyBox2d || !arena->castThroughGrid(ray, contacts)) arena->castByBox2d(ray, contacts);
     if (contacts.empty()) {
         std::stringstream text;
         text << "bulletTrace failed from " << from << " to " << dir;

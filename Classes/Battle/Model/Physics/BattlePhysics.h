@@ -56,6 +56,9 @@ public:
     int getGroundEdgeId() const { return groundEdgeId; }
     int getTopEdgeId() const { return topEdgeId; }
 
+    // Traces every path with Box2D alone: slow, and the same to the last bit. To check that it is.
+    bool onlyBox2d = false;
+
     // Set by whoever changes what bullets can strike: the next update traces all paths anew.
     bool worldChanged = false;
 
