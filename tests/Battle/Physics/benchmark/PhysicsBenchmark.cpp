@@ -1,0 +1,82 @@
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+#include "Battle/Physics/TestBattle.h"
+
+// Rays and flights through a half-full arena, by Box2D alone and as the game traces them.
+
+namespace {
+
+void fill(TestBattle& battle, std::mt19937& random) {
+    for (int y = 3; y < 12; ++y) {
+        for (int x = 0; x < 9; ++x) {
+            const uint32_t chance = random() % 10;
+            if (chance < 5) battle.addMob({x, y});
+            if (chance == 5) battle.addActivator({x, y});
+        }
+    }
+}
+
+QKVec2<Fix16> anyDirection(std::mt19937& random) {
+    QKVec2<Fix16> dir{Fix16::fromRaw(random() % 131073 - 65536), Fix16::fromRaw(random() % 65536 + 6554)};
+    dir.normalize();
+    return dir;
+}
+
+// Segments of the ways that bullets really take.
+void rays(benchmark::State& state) {
+    TestBattle battle;
+    std::mt19937 random(1);
+    fill(battle, random);
+    struct Ray {
+        QKVec2<Fix16> from, dir;
+    };
+    std::vector<Ray> rays;
+    while (rays.size() < 2000) {
+        Ray ray{{4.5, 0.5}, anyDirection(random)};
+        for (int i = 0; i < 20; ++i) {
+            rays.push_back(ray);
+            const auto contacts = battle.physics.bulletTrace(ray.from, ray.dir);
+            if (contacts.back().bodyId == battle.physics.getGroundEdgeId()) break;
+            ray = {contacts.back().point, contacts.back().dir};
+        }
+    }
+    battle.physics.onlyBox2d = state.range(0);
+    for (auto _ : state) {
+        for (const Ray& ray : rays) benchmark::DoNotOptimize(battle.physics.bulletTrace(ray.from, ray.dir));
+    }
+    state.SetItemsProcessed(state.iterations() * rays.size());
+}
+
+// Twenty bullets always in the air, a mob gone and a new one there every half second, a turn every ten.
+void flight(benchmark::State& state) {
+    TestBattle battle;
+    battle.physics.onlyBox2d = state.range(0);
+    std::mt19937 random(1);
+    fill(battle, random);
+    const auto launch = [&] { battle.addBullet()->launch({4.5, 0.5}, anyDirection(random), Fix16::fromRaw(983)); };
+    for (auto _ : state) {
+        battle.step();
+        battle.events.clear();
+        if (battle.bullets.size() < 20) launch();
+        if (battle.now % 512 == 0) {
+            auto body = battle.bodies.begin();
+            std::advance(body, random() % battle.bodies.size());
+            const QKVec2<int> cell = body->second->getAnchorCell();
+            battle.remove(body->first);
+            battle.addMob(cell);
+        }
+        if (battle.now % 10000 == 0) {
+            for (auto& [id, body] : battle.bodies) body->setAnchorCell(body->getAnchorCell());
+        }
+    }
+    state.SetItemsProcessed(state.iterations());
+}
+
+}  // namespace
+
+BENCHMARK(rays)->ArgName("box2d")->Arg(1)->Arg(0)->Unit(benchmark::kMicrosecond);
+BENCHMARK(flight)->ArgName("box2d")->Arg(1)->Arg(0);
+
+BENCHMARK_MAIN();
