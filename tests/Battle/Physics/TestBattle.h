@@ -48,7 +48,7 @@ public:
     void bulletWithGroundCollision(BattleBullet* bullet, int edgeId) override { report("edge", idOf(bullet), edgeId); }
     void destroyBullet(BattleBullet* bullet) override {
         const int id = idOf(bullet);
-        events.push_back("destroy " + std::to_string(id));
+        if (!quiet) events.push_back("destroy " + std::to_string(id));
         physics.destroyBody(bulletBodies.at(id));
         bullets.erase(id);
     }
@@ -62,6 +62,7 @@ public:
     int lastId;
     int nesting = 0;
     bool logging = false;
+    bool quiet = false;  // no events
     std::vector<std::string> events;  // "mob 7 3": bullet 7 struck mob 3
     std::map<int, BattleBody*> bodies;
     std::map<int, BattleBulletBody*> bulletBodies;
@@ -90,6 +91,7 @@ private:
     }
 
     void report(const char* what, int bulletId, int bodyId) {
+        if (quiet) return;
         events.push_back(std::string(nesting, '>') + what + ' ' + std::to_string(bulletId) + ' ' +
                          std::to_string(bodyId));
         if (onReport) onReport(*this, bulletId, bodyId);

@@ -72,7 +72,7 @@ private:
     Hit castAtOutline(const GridRay& ray, int index) const;
     int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
 
-    static constexpr int EDGES = 4;
+    enum { GROUND_EDGE, TOP_EDGE, LEFT_EDGE, RIGHT_EDGE, EDGES };
     static constexpr int GRID_SIZE = 32;  // a larger arena is left to Box2D
 
     const BattleAreaGeometry geometry;

@@ -15,7 +15,8 @@
 namespace {
 
 constexpr int32_t CELL = 65536;
-constexpr int32_t RIM = 6554;  // of a block around its cells: a bullet's radius
+constexpr int32_t RIM = 6554;            // of a block around its cells: a bullet's radius
+constexpr int32_t CORNER_MIDDLE = 4635;  // the rim's share in x and y in the middle of a rounded corner
 
 // Distances in raw units below which rounding may decide. Hits come in steps of a ray's length / 65536, that is 20.
 constexpr int32_t CLOSE = 64;
@@ -36,10 +37,23 @@ constexpr uint32_t bitsUpTo(int last) { return (2u << last) - 1; }
 
 }  // namespace
 
+// A ray in raw numbers. How far it passes a point is told by a cross product with its way.
 struct BattleArena::GridRay {
-    int32_t x, y;                                      // of its start
-    int32_t dx, dy;                                    // to its end
-    int64_t clearance = int64_t{CLEARANCE} * LONGEST;  // as a cross product with the ray's way
+    static constexpr int64_t clearance = int64_t{CLEARANCE} * LONGEST;
+
+    GridRay(int32_t x, int32_t y, int32_t dx, int32_t dy)
+        : x(x), y(y), dx(dx), dy(dy), breadth(std::abs(dx)), height(std::abs(dy)) {
+        // A corner reaches farthest out with one of its three points.
+        const int64_t tip = int64_t{RIM} * std::max(breadth, height);
+        const int64_t middle = int64_t{CORNER_MIDDLE} * (breadth + height);
+        corner = std::max(tip, middle);
+    }
+
+    int32_t x, y;     // of its start
+    int32_t dx, dy;   // to its end
+    int32_t breadth;  // |dx|
+    int32_t height;   // |dy|
+    int64_t corner;   // how far a block's rounded corner reaches out towards a passing ray
 };
 
 struct BattleArena::Hit {
@@ -153,16 +167,24 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     }
 
     // The arena's edges matter unless the hit lies well inside them. A ray that begins close to one may strike it.
-    const int32_t wallLeft = raw(walls.x) + CLOSE;
-    const int32_t wallRight = raw(walls.x + walls.width) - CLOSE;
-    const int32_t wallBottom = raw(walls.y) + CLOSE;
-    const int32_t wallTop = raw(walls.y + walls.height) - CLOSE;
-    const bool hitInside = endX > wallLeft && endX < wallRight && endY > wallBottom && endY < wallTop;
-    const bool startInside = way.x > wallLeft && way.x < wallRight && way.y > wallBottom && way.y < wallTop;
-    if (!hitInside || !startInside) {
-        const bool ahead[EDGES] = {way.dy<0, way.dy> 0, way.dx<0, way.dx> 0};
+    const int32_t wallLeft = raw(walls.x);
+    const int32_t wallRight = raw(walls.x + walls.width);
+    const int32_t wallBottom = raw(walls.y);
+    const int32_t wallTop = raw(walls.y + walls.height);
+    const auto isInside = [&](int32_t x, int32_t y) {
+        return x > wallLeft + CLOSE && x < wallRight - CLOSE && y > wallBottom + CLOSE && y < wallTop - CLOSE;
+    };
+    const bool hitInside = isInside(endX, endY);
+    const bool startInside = isInside(way.x, way.y);
+    if (!startInside || !hitInside) {
+        // Which of the two ahead comes first shows on which side the ray passes the corner between them.
+        const int64_t toSide = int64_t{way.height} * (way.dx >= 0 ? wallRight - way.x : way.x - wallLeft);
+        const int64_t toEnd = int64_t{way.breadth} * (way.dy >= 0 ? wallTop - way.y : way.y - wallBottom);
+        const int side = way.dx >= 0 ? RIGHT_EDGE : LEFT_EDGE;
+        const int end = way.dy >= 0 ? TOP_EDGE : GROUND_EDGE;
         for (int i = 0; i < EDGES; ++i) {
-            if (startInside && !ahead[i]) continue;
+            if (startInside && i != side && i != end) continue;
+            if (startInside && i == (toSide < toEnd ? end : side) && std::abs(toSide - toEnd) > way.clearance) continue;
             const int32_t fraction = castAtEdge(way, edges[i]);
             if (fraction < 0 || fraction > nearest.fraction) continue;
             tie = fraction == nearest.fraction;
@@ -225,15 +247,17 @@ BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
 
     // Cross products with the ray's way: how far, and on which side, it passes a point.
     const int64_t passes = int64_t{ray.dx} * wayY - int64_t{ray.dy} * wayX;
-    const int64_t breadthX = std::abs(int64_t{ray.dy}) * halfX;
-    const int64_t breadthY = std::abs(int64_t{ray.dx}) * halfY;
-    if (std::abs(passes) > breadthX + breadthY + ray.clearance) return {0, Hit::NONE};
+    const int64_t reach =
+        int64_t{ray.height} * raw(block.half.x) + int64_t{ray.breadth} * raw(block.half.y) + ray.corner;
+    if (std::abs(passes) > reach + ray.clearance) return {0, Hit::NONE};
+    const int64_t breadthX = int64_t{ray.height} * halfX;
+    const int64_t breadthY = int64_t{ray.breadth} * halfY;
 
     // The middle of the side that faces it from below or above, then of the one from the left or right.
     constexpr int32_t CORNER = RIM + CLOSE;  // a flat side ends this far inside, or a little less
     const ArenaShape& shape = *block.shape;
     const int64_t sideways = (ray.dx >= 0) == (ray.dy >= 0) ? 1 : -1;
-    if (std::abs(passes - sideways * breadthY) < breadthX - std::abs(int64_t{ray.dy}) * CORNER - ray.clearance) {
+    if (std::abs(passes - sideways * breadthY) < breadthX - int64_t{ray.height} * CORNER - ray.clearance) {
         const int32_t ahead = ray.dy >= 0 ? wayY - halfY : -wayY - halfY;
         if (ahead < -CLOSE) return {0, Hit::NONE};
         if (ahead > CLOSE) {
@@ -242,7 +266,7 @@ BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
             const int32_t numerator = fix16_mul(normal, raw(shape.vertices[edge].y) + wayY);
             return {fix16_div(numerator, fix16_mul(normal, ray.dy)), edge};
         }
-    } else if (std::abs(passes + sideways * breadthX) < breadthY - std::abs(int64_t{ray.dx}) * CORNER - ray.clearance) {
+    } else if (std::abs(passes + sideways * breadthX) < breadthY - int64_t{ray.breadth} * CORNER - ray.clearance) {
         const int32_t ahead = ray.dx >= 0 ? wayX - halfX : -wayX - halfX;
         if (ahead < -CLOSE) return {0, Hit::NONE};
         if (ahead > CLOSE) {

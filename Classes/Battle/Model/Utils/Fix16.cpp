@@ -19,6 +19,59 @@ constexpr int32_t wrapSub(int32_t a, int32_t b) {
 
 constexpr int32_t wrapAbs(int32_t a) { return static_cast<int32_t>(fix16_magnitude(a)); }
 
+// The root of a raw value as the agreed routine finds it, bit by bit.
+constexpr uint32_t rootDigitByDigit(uint32_t number) {
+    uint64_t rest = uint64_t{number} << 16;
+    uint64_t root = 0;
+    for (uint64_t bit = uint64_t{1} << 46; bit; bit >>= 2) {
+        // It works in 32 bits. For large numbers it loses a little half-way, and so must we.
+        if (bit == uint64_t{1} << 14 && rest >> 32) rest -= 16384;
+        if (rest >= root + bit) {
+            rest -= root + bit;
+            root = (root >> 1) + bit;
+        } else {
+            root >>= 1;
+        }
+    }
+    return static_cast<uint32_t>(rest > root ? root + 1 : root);
+}
+
+// 32768 / sqrt(m) for m = 64/256 to 256/256.
+struct InverseRoots {
+    constexpr InverseRoots() : values() {
+        for (uint32_t i = 0; i < 193; ++i) {
+            const uint32_t value = rootDigitByDigit((1u << 30) / (i + 64)) / 16;
+            values[i] = static_cast<uint16_t>(value < 65535 ? value : 65535);
+        }
+    }
+    uint16_t values[193];
+};
+constexpr InverseRoots inverseRoots;
+
+// The same result in a few multiplications, below 2^30: a first guess, one step of Newton's, and the last bit put
+// right.
+inline uint32_t rootOf(uint32_t number) {
+    if (number == 0) return 0;
+    const int shift = __builtin_clz(number) & ~1;
+    const uint32_t scaled = number << shift;  // as a fraction of 2^32, from 1/4 on
+    const uint16_t* guess = &inverseRoots.values[(scaled >> 24) - 64];
+    const uint64_t inverse =
+        (uint64_t{guess[0]} << 16) - uint64_t(guess[0] - guess[1]) * (scaled >> 8 & 0xFFFF);  // * 2^31
+    const uint64_t near = scaled * inverse >> 31;                                             // the scaled root * 2^32
+    const int64_t error = static_cast<int64_t>((uint64_t{scaled} << 32) - near * near) >> 32;
+    const uint64_t exact = near + (error * static_cast<int64_t>(inverse) >> 32);
+
+    const int places = 8 + shift / 2;
+    uint64_t root = (exact + (uint64_t{1} << (places - 1))) >> places;
+    const uint64_t square = uint64_t{number} << 16;
+    if (square > root * root + root) {
+        ++root;
+    } else if (square + root <= root * root) {
+        --root;
+    }
+    return static_cast<uint32_t>(root);
+}
+
 }  // namespace
 
 int32_t fix16_add(int32_t a, int32_t b) {
@@ -71,20 +124,8 @@ int32_t fix16_lerp32(int32_t a, int32_t b, uint32_t fraction) {
 
 int32_t fix16_sqrt(int32_t a) {
     const uint32_t magnitude = fix16_magnitude(a);
-    uint64_t rest = uint64_t{magnitude} << 16;
-    uint64_t root = 0;
-    for (uint64_t bit = uint64_t{1} << 46; bit; bit >>= 2) {
-        // The agreed routine works in 32 bits. For large numbers it loses a little half-way, and so must we.
-        if (bit == uint64_t{1} << 14 && rest >> 32) rest -= 16384;
-        if (rest >= root + bit) {
-            rest -= root + bit;
-            root = (root >> 1) + bit;
-        } else {
-            root >>= 1;
-        }
-    }
-    if (rest > root) ++root;
-    return a < 0 ? -static_cast<int32_t>(root) : static_cast<int32_t>(root);
+    const uint32_t root = magnitude < 1u << 30 ? rootOf(magnitude) : rootDigitByDigit(magnitude);
+    return static_cast<int32_t>(a < 0 ? 0u - root : root);
 }
 
 int32_t fix16_exp(int32_t a) {

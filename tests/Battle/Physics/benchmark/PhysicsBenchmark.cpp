@@ -49,26 +49,31 @@ void rays(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * rays.size());
 }
 
-// Twenty bullets always in the air, a mob gone and a new one there every half second, a turn every ten.
+// Twenty bullets always in the air, every half second a mob gone and one there again, every ten seconds a new turn.
 void flight(benchmark::State& state) {
     TestBattle battle;
+    battle.quiet = true;
     battle.physics.onlyBox2d = state.range(0);
     std::mt19937 random(1);
     fill(battle, random);
-    const auto launch = [&] { battle.addBullet()->launch({4.5, 0.5}, anyDirection(random), Fix16::fromRaw(983)); };
+    int hidden = battle.bodies.begin()->first;
     for (auto _ : state) {
         battle.step();
-        battle.events.clear();
-        if (battle.bullets.size() < 20) launch();
+        if (battle.bullets.size() < 20) {
+            battle.addBullet()->launch({4.5, 0.5}, anyDirection(random), Fix16::fromRaw(983));
+        }
         if (battle.now % 512 == 0) {
+            battle.bodies[hidden]->setMaterial(true);
             auto body = battle.bodies.begin();
             std::advance(body, random() % battle.bodies.size());
-            const QKVec2<int> cell = body->second->getAnchorCell();
-            battle.remove(body->first);
-            battle.addMob(cell);
+            hidden = body->first;
+            body->second->setMaterial(false);
         }
         if (battle.now % 10000 == 0) {
-            for (auto& [id, body] : battle.bodies) body->setAnchorCell(body->getAnchorCell());
+            const int step = battle.now % 20000 ? -1 : 1;
+            for (auto& [id, body] : battle.bodies) {
+                body->setAnchorCell({body->getAnchorCell().x, body->getAnchorCell().y + step});
+            }
         }
     }
     state.SetItemsProcessed(state.iterations());
