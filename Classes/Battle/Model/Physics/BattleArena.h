@@ -67,6 +67,7 @@ private:
                                      QKVec2<Fix16> normal) const;
 
     void buildGrid();
+    bool isInside(int32_t x, int32_t y, int32_t margin) const;  // the edges, by so much
     bool isActivatorNear(int column, int row) const;
     Hit castAtBlock(const GridRay& ray, int index) const;
     Hit castAtOutline(const GridRay& ray, int index) const;

@@ -19,6 +19,7 @@ constexpr int32_t RIM = 6554;            // of a block around its cells: a bulle
 constexpr int32_t CORNER_MIDDLE = 4635;  // the rim's share in x and y in the middle of a rounded corner
 
 // Distances in raw units below which rounding may decide. Hits come in steps of a ray's length / 65536, that is 20.
+constexpr int32_t BEHIND = 16;  // a surface this far behind a ray's start is not met
 constexpr int32_t CLOSE = 64;
 constexpr int32_t CLEARANCE = 128;
 
@@ -27,6 +28,8 @@ constexpr int32_t CELL_FRACTION = WHOLE / 19;
 constexpr int32_t SHORT = CELL_FRACTION / 8;
 constexpr int32_t LONGEST = 21 * CELL;  // a ray's length is about 20
 constexpr int32_t SHORTEST = 19 * CELL;
+// How far a ray passes a point is told by the cross product with its way.
+constexpr int64_t CLEARANCE_PRODUCT = int64_t{CLEARANCE} * LONGEST;
 
 int32_t raw(Fix16 number) { return number.raw(); }
 
@@ -35,32 +38,46 @@ int highestBit(uint32_t bits) { return 31 - __builtin_clz(bits); }
 constexpr uint32_t bitsFrom(int first) { return ~0u << first; }
 constexpr uint32_t bitsUpTo(int last) { return (2u << last) - 1; }
 
+// Fix16's product where it can't overflow: of a position or a way with something about as long as one, or shorter.
+inline int32_t times(int32_t a, int32_t b) {
+    const int64_t product = int64_t{a} * b;
+    return static_cast<int32_t>((product + 0x8000 + (product >> 63)) >> 16);
+}
+
+// Where a ray meets a line across an axis: both ways are measured along the line's normal.
+inline int32_t fractionTo(int32_t normal, int32_t way, int32_t wholeWay) {
+    return fix16_div(times(normal, way), times(normal, wholeWay));
+}
+
 }  // namespace
 
-// A ray in raw numbers. How far it passes a point is told by a cross product with its way.
+// A ray in raw numbers. Most of its way is followed as if it led to the right and up; these turn a number round for
+// that.
 struct BattleArena::GridRay {
-    static constexpr int64_t clearance = int64_t{CLEARANCE} * LONGEST;
-
     GridRay(int32_t x, int32_t y, int32_t dx, int32_t dy)
-        : x(x), y(y), dx(dx), dy(dy), breadth(std::abs(dx)), height(std::abs(dy)) {
+        : x(x), y(y), dx(dx), dy(dy), signX(dx >> 31), signY(dy >> 31), breadth(alongX(dx)), height(alongY(dy)) {
         // A corner reaches farthest out with one of its three points.
         const int64_t tip = int64_t{RIM} * std::max(breadth, height);
         const int64_t middle = int64_t{CORNER_MIDDLE} * (breadth + height);
-        corner = std::max(tip, middle);
+        corner = std::max(tip, middle) + CLEARANCE_PRODUCT;
     }
 
-    int32_t x, y;     // of its start
-    int32_t dx, dy;   // to its end
-    int32_t breadth;  // |dx|
-    int32_t height;   // |dy|
-    int64_t corner;   // how far a block's rounded corner reaches out towards a passing ray
+    int32_t alongX(int32_t way) const { return (way ^ signX) - signX; }
+    int32_t alongY(int32_t way) const { return (way ^ signY) - signY; }
+
+    int32_t x, y;          // of its start
+    int32_t dx, dy;        // to its end
+    int32_t signX, signY;  // -1 where it leads to the left or down, else 0
+    int32_t breadth;       // |dx|
+    int32_t height;        // |dy|
+    int64_t corner;        // how far a block's rounded corner reaches out towards a passing ray, with some clearance
 };
 
 struct BattleArena::Hit {
-    enum { NONE = -1, UNCLEAR = -2 };
+    enum { NONE = -1, UNCLEAR = -2, LEVEL = -3, UPRIGHT = -4 };
 
     int32_t fraction;  // of the ray's way
-    int edge;          // of the block's outline, or one of these
+    int edge;          // of the block's outline; or one of these, the last two for the middle of a flat side
 };
 
 void BattleArena::buildGrid() {
@@ -80,6 +97,7 @@ void BattleArena::buildGrid() {
             gridUsable = false;
             return;
         }
+        if (block.kind == Kind::ACTIVATOR && (area.width > 1 || area.height > 1)) return;  // none is
         const uint32_t columns = bitsFrom(area.x) & bitsUpTo(area.x + area.width - 1);
         for (int row = area.y; row < area.y + area.height; ++row) {
             if (rows[row] & columns) {
@@ -92,6 +110,13 @@ void BattleArena::buildGrid() {
             std::fill_n(&cells[row][area.x], area.width, static_cast<int16_t>(i));
         }
     }
+}
+
+inline bool BattleArena::isInside(int32_t x, int32_t y, int32_t margin) const {
+    const uint32_t width = raw(walls.width) - 2 * margin;
+    const uint32_t height = raw(walls.height) - 2 * margin;
+    return (static_cast<uint32_t>(x - raw(walls.x) - margin) < width) &
+           (static_cast<uint32_t>(y - raw(walls.y) - margin) < height);
 }
 
 bool BattleArena::isActivatorNear(int column, int row) const {
@@ -150,7 +175,6 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
             if (hit.edge == Hit::UNCLEAR) {
                 unclear = std::min(unclear, hit.fraction - (blocks[index].kind == Kind::ACTIVATOR ? CELL_FRACTION : 0));
             } else if (blocks[index].kind == Kind::ACTIVATOR) {
-                if (std::find(activators, activators + activatorCount, index) != activators + activatorCount) continue;
                 if (activatorCount == MOST_ACTIVATORS) return false;
                 activators[activatorCount] = index;
                 activatorHits[activatorCount++] = hit;
@@ -167,29 +191,43 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     }
 
     // The arena's edges matter unless the hit lies well inside them. A ray that begins close to one may strike it.
-    const int32_t wallLeft = raw(walls.x);
-    const int32_t wallRight = raw(walls.x + walls.width);
-    const int32_t wallBottom = raw(walls.y);
-    const int32_t wallTop = raw(walls.y + walls.height);
-    const auto isInside = [&](int32_t x, int32_t y) {
-        return x > wallLeft + CLOSE && x < wallRight - CLOSE && y > wallBottom + CLOSE && y < wallTop - CLOSE;
-    };
-    const bool hitInside = isInside(endX, endY);
-    const bool startInside = isInside(way.x, way.y);
+    const bool hitInside = isInside(endX, endY, CLOSE);
+    const bool startInside = isInside(way.x, way.y, BEHIND);
     if (!startInside || !hitInside) {
         // Which of the two ahead comes first shows on which side the ray passes the corner between them.
-        const int64_t toSide = int64_t{way.height} * (way.dx >= 0 ? wallRight - way.x : way.x - wallLeft);
-        const int64_t toEnd = int64_t{way.breadth} * (way.dy >= 0 ? wallTop - way.y : way.y - wallBottom);
-        const int side = way.dx >= 0 ? RIGHT_EDGE : LEFT_EDGE;
-        const int end = way.dy >= 0 ? TOP_EDGE : GROUND_EDGE;
-        for (int i = 0; i < EDGES; ++i) {
-            if (startInside && i != side && i != end) continue;
-            if (startInside && i == (toSide < toEnd ? end : side) && std::abs(toSide - toEnd) > way.clearance) continue;
-            const int32_t fraction = castAtEdge(way, edges[i]);
-            if (fraction < 0 || fraction > nearest.fraction) continue;
-            tie = fraction == nearest.fraction;
-            nearest.fraction = fraction;
-            struck = i;
+        const int32_t wallLeft = raw(walls.x);
+        const int32_t wallRight = raw(walls.x + walls.width);
+        const int32_t wallBottom = raw(walls.y);
+        const int32_t wallTop = raw(walls.y + walls.height);
+        const int64_t toSide = int64_t{way.height} * (way.signX ? way.x - wallLeft : wallRight - way.x);
+        const int64_t toEnd = int64_t{way.breadth} * (way.signY ? way.y - wallBottom : wallTop - way.y);
+        if (startInside && std::abs(toSide - toEnd) > CLEARANCE_PRODUCT) {
+            int edge;
+            int side;
+            int32_t fraction;
+            if (toSide < toEnd) {
+                edge = way.signX ? LEFT_EDGE : RIGHT_EDGE;
+                side = Hit::UPRIGHT;
+                fraction = fractionTo(raw(edges[edge].normal.x), raw(edges[edge].start.x) - way.x, way.dx);
+            } else {
+                edge = way.signY ? GROUND_EDGE : TOP_EDGE;
+                side = Hit::LEVEL;
+                fraction = fractionTo(raw(edges[edge].normal.y), raw(edges[edge].start.y) - way.y, way.dy);
+            }
+            if (fraction > WHOLE) return false;
+            if (fraction <= nearest.fraction) {
+                tie = fraction == nearest.fraction;
+                nearest = {fraction, side};
+                struck = edge;
+            }
+        } else {
+            for (int i = 0; i < EDGES; ++i) {
+                const int32_t fraction = castAtEdge(way, edges[i]);
+                if (fraction < 0 || fraction > nearest.fraction) continue;
+                tie = fraction == nearest.fraction;
+                nearest = {fraction, i == LEFT_EDGE || i == RIGHT_EDGE ? Hit::UPRIGHT : Hit::LEVEL};
+                struck = i;
+            }
         }
     }
     if (struck < 0 || tie || nearest.fraction == 0 || unclear <= nearest.fraction) return false;
@@ -197,15 +235,24 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) && isActivatorNear(endX >> 16, endY >> 16))
         return false;
 
-    const auto pointAt = [&](int32_t fraction) {
-        const Fix16 part = Fix16::fromRaw(fraction);
-        return ray.start * (Fix16(1) - part) + ray.end * part;
+    const int32_t farX = way.x + way.dx;
+    const int32_t farY = way.y + way.dy;
+    const auto pointAt = [&](int32_t part) -> QKVec2<Fix16> {
+        const int32_t rest = WHOLE - part;
+        return {Fix16::fromRaw(times(rest, way.x) + times(part, farX)),
+                Fix16::fromRaw(times(rest, way.y) + times(part, farY))};
     };
     const QKVec2<Fix16> point = pointAt(nearest.fraction);
     if (point == ray.from) return false;
     const Block& block = blocks[struck];
-    const QKVec2<Fix16> normal = struck < EDGES ? edges[struck].normal : block.shape->normals[nearest.edge];
-    const BattlePhysics::Contact end = contactAt(block, point, ray.dir, normal);
+    BattlePhysics::Contact end;
+    if (nearest.edge == Hit::LEVEL) {
+        end = {walls.clamp(point), block.id, {ray.dir.x, -ray.dir.y}};
+    } else if (nearest.edge == Hit::UPRIGHT) {
+        end = {walls.clamp(point), block.id, {-ray.dir.x, ray.dir.y}};
+    } else {
+        end = contactAt(block, point, ray.dir, block.shape->normals[nearest.edge]);
+    }
 
     contacts.clear();
     if (activatorCount) {
@@ -232,48 +279,43 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     return true;
 }
 
-BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
+inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
     const Block& block = blocks[index];
-    const int32_t centerX = raw(block.center.x);
-    const int32_t centerY = raw(block.center.y);
-    const int32_t halfX = raw(block.half.x) + RIM;
-    const int32_t halfY = raw(block.half.y) + RIM;
-    const int32_t wayX = centerX - ray.x;
-    const int32_t wayY = centerY - ray.y;
+    const int32_t halfX = raw(block.half.x);
+    const int32_t halfY = raw(block.half.y);
+    const int32_t wayX = ray.alongX(raw(block.center.x) - ray.x);
+    const int32_t wayY = ray.alongY(raw(block.center.y) - ray.y);
 
-    // Behind the ray's start.
-    if (ray.dx >= 0 ? wayX < -halfX - CLOSE : wayX > halfX + CLOSE) return {0, Hit::NONE};
-    if (ray.dy >= 0 ? wayY < -halfY - CLOSE : wayY > halfY + CLOSE) return {0, Hit::NONE};
+    // Behind the ray's start, or beside its way.
+    if ((wayX < -halfX - RIM - BEHIND) | (wayY < -halfY - RIM - BEHIND)) return {0, Hit::NONE};
+    const int64_t passes = int64_t{ray.breadth} * wayY - int64_t{ray.height} * wayX;
+    const int64_t breadth = int64_t{ray.height} * halfX;
+    const int64_t height = int64_t{ray.breadth} * halfY;
+    if (std::abs(passes) > breadth + height + ray.corner) return {0, Hit::NONE};
 
-    // Cross products with the ray's way: how far, and on which side, it passes a point.
-    const int64_t passes = int64_t{ray.dx} * wayY - int64_t{ray.dy} * wayX;
-    const int64_t reach =
-        int64_t{ray.height} * raw(block.half.x) + int64_t{ray.breadth} * raw(block.half.y) + ray.corner;
-    if (std::abs(passes) > reach + ray.clearance) return {0, Hit::NONE};
-    const int64_t breadthX = int64_t{ray.height} * halfX;
-    const int64_t breadthY = int64_t{ray.breadth} * halfY;
-
-    // The middle of the side that faces it from below or above, then of the one from the left or right.
-    constexpr int32_t CORNER = RIM + CLOSE;  // a flat side ends this far inside, or a little less
+    // The middle of the side that it meets from below, then of the one from the left. Flat sides end with the cells, or
+    // a little before.
     const ArenaShape& shape = *block.shape;
-    const int64_t sideways = (ray.dx >= 0) == (ray.dy >= 0) ? 1 : -1;
-    if (std::abs(passes - sideways * breadthY) < breadthX - int64_t{ray.height} * CORNER - ray.clearance) {
-        const int32_t ahead = ray.dy >= 0 ? wayY - halfY : -wayY - halfY;
+    const int64_t toBottom = passes - height - int64_t{ray.breadth} * RIM;
+    if (std::abs(toBottom) < breadth - int64_t{ray.height} * CLOSE - CLEARANCE_PRODUCT) {
+        const int32_t ahead = wayY - halfY - RIM;
         if (ahead < -CLOSE) return {0, Hit::NONE};
         if (ahead > CLOSE) {
-            const int edge = ray.dy >= 0 ? ArenaShape::BOTTOM : ArenaShape::TOP;
-            const int32_t normal = raw(shape.normals[edge].y);
-            const int32_t numerator = fix16_mul(normal, raw(shape.vertices[edge].y) + wayY);
-            return {fix16_div(numerator, fix16_mul(normal, ray.dy)), edge};
+            const int edge = ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM;
+            return {fractionTo(raw(shape.normals[edge].y), raw(shape.vertices[edge].y) + raw(block.center.y) - ray.y,
+                               ray.dy),
+                    Hit::LEVEL};
         }
-    } else if (std::abs(passes + sideways * breadthX) < breadthY - int64_t{ray.breadth} * CORNER - ray.clearance) {
-        const int32_t ahead = ray.dx >= 0 ? wayX - halfX : -wayX - halfX;
+    }
+    const int64_t toLeft = passes + breadth + int64_t{ray.height} * RIM;
+    if (std::abs(toLeft) < height - int64_t{ray.breadth} * CLOSE - CLEARANCE_PRODUCT) {
+        const int32_t ahead = wayX - halfX - RIM;
         if (ahead < -CLOSE) return {0, Hit::NONE};
         if (ahead > CLOSE) {
-            const int edge = ray.dx >= 0 ? ArenaShape::LEFT : ArenaShape::RIGHT;
-            const int32_t normal = raw(shape.normals[edge].x);
-            const int32_t numerator = fix16_mul(normal, raw(shape.vertices[edge].x) + wayX);
-            return {fix16_div(numerator, fix16_mul(normal, ray.dx)), edge};
+            const int edge = ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT;
+            return {fractionTo(raw(shape.normals[edge].x), raw(shape.vertices[edge].x) + raw(block.center.x) - ray.x,
+                               ray.dx),
+                    Hit::UPRIGHT};
         }
     }
     return castAtOutline(ray, index);
@@ -283,21 +325,24 @@ BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
 BattleArena::Hit BattleArena::castAtOutline(const GridRay& ray, int index) const {
     const Block& block = blocks[index];
     const ArenaShape& shape = *block.shape;
-    const QKVec2<Fix16> start{Fix16::fromRaw(ray.x) - block.center.x, Fix16::fromRaw(ray.y) - block.center.y};
-    const QKVec2<Fix16> way{Fix16::fromRaw(ray.dx), Fix16::fromRaw(ray.dy)};
+    const int32_t startX = ray.x - raw(block.center.x);
+    const int32_t startY = ray.y - raw(block.center.y);
 
-    Fix16 distances[ArenaShape::VERTICES];
-    Fix16 speeds[ArenaShape::VERTICES];
+    int32_t ways[ArenaShape::VERTICES];  // from the start to the edge, and the whole ray's, along the edge's normal
+    int32_t wholeWays[ArenaShape::VERTICES];
     Hit hit{0, Hit::NONE};
     for (int i = 0; i < ArenaShape::VERTICES; ++i) {
-        const QKVec2<Fix16> normal = shape.normals[i];
-        const QKVec2<Fix16> toEdge = shape.vertices[i] - start;
-        distances[i] = normal.x * toEdge.x + normal.y * toEdge.y;
-        speeds[i] = normal.x * way.x + normal.y * way.y;
-        if (speeds[i] == Fix16(0)) {
-            if (distances[i] < Fix16(0)) return {0, Hit::NONE};
-        } else if (speeds[i] < Fix16(0) && distances[i] < Fix16::fromRaw(hit.fraction) * speeds[i]) {
-            hit = {raw(distances[i] / speeds[i]), i};
+        const int32_t normalX = raw(shape.normals[i].x);
+        const int32_t normalY = raw(shape.normals[i].y);
+        const int32_t whole = times(normalX, ray.dx) + times(normalY, ray.dy);
+        const int32_t way =
+            times(normalX, raw(shape.vertices[i].x) - startX) + times(normalY, raw(shape.vertices[i].y) - startY);
+        ways[i] = way;
+        wholeWays[i] = whole;
+        if (whole < 0) {
+            if (way < fix16_mul(hit.fraction, whole)) hit = {fix16_div(way, whole), i};
+        } else if (whole == 0 && way < 0) {
+            return {0, Hit::NONE};
         }
     }
     if (hit.edge == Hit::NONE) return hit;
@@ -306,10 +351,10 @@ BattleArena::Hit BattleArena::castAtOutline(const GridRay& ray, int index) const
     // The ray must not have left through another edge by then.
     bool unclear = false;
     for (int i = 0; i < ArenaShape::VERTICES; ++i) {
-        const int64_t speed = raw(speeds[i]);
-        if (speed <= 0) continue;
-        const int64_t inside = raw(distances[i]) * int64_t{WHOLE} - speed * hit.fraction;
-        const int64_t rounding = speed + 2 * WHOLE;
+        const int64_t whole = wholeWays[i];
+        if (whole <= 0) continue;
+        const int64_t inside = ways[i] * int64_t{WHOLE} - whole * hit.fraction;
+        const int64_t rounding = whole + 2 * WHOLE;
         if (inside < -rounding) return {0, Hit::NONE};
         if (inside < rounding) unclear = true;
     }
