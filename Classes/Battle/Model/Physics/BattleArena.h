@@ -62,14 +62,14 @@ private:
     };
     struct GridRay;
     struct Hit;
+    struct Sight;
 
     BattlePhysics::Contact contactAt(const Block& block, QKVec2<Fix16> point, QKVec2<Fix16> dir,
                                      QKVec2<Fix16> normal) const;
 
     void buildGrid();
-    bool isInside(int32_t x, int32_t y, int32_t margin) const;  // the edges, by so much
     bool isActivatorNear(int column, int row) const;
-    Hit castAtBlock(const GridRay& ray, int index) const;
+    Hit castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY, int index) const;
     Hit castAtOutline(const GridRay& ray, int index) const;
     int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
 
@@ -85,8 +85,8 @@ private:
 
     bool gridStale = true;
     bool gridUsable = false;              // every solid block stands in cells of its own
-    uint32_t usedRows = 0;                // a bit for each row with a block in it
-    uint32_t rows[GRID_SIZE];             // a bit for each cell with a block in it
+    uint32_t usedRows[2];                 // a bit for each row with a block in it; then counted from the top
+    uint32_t blockRows[2][GRID_SIZE];     // a bit for each cell with a block in it; then counted from the right
     uint32_t activatorRows[GRID_SIZE];    // the same for activators alone
-    int16_t cells[GRID_SIZE][GRID_SIZE];  // by row and column: the index of the block there
+    int16_t cells[GRID_SIZE][GRID_SIZE];  // by row and column: the index of the block there, negative for a large one
 };

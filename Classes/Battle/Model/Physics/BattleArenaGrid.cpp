@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int32_t CELL = 65536;
+constexpr int32_t HALF = CELL / 2;
 constexpr int32_t RIM = 6554;            // of a block around its cells: a bullet's radius
 constexpr int32_t CORNER_MIDDLE = 4635;  // the rim's share in x and y in the middle of a rounded corner
 
@@ -33,8 +34,6 @@ constexpr int64_t CLEARANCE_PRODUCT = int64_t{CLEARANCE} * LONGEST;
 
 int32_t raw(Fix16 number) { return number.raw(); }
 
-int lowestBit(uint32_t bits) { return __builtin_ctz(bits); }
-int highestBit(uint32_t bits) { return 31 - __builtin_clz(bits); }
 constexpr uint32_t bitsFrom(int first) { return ~0u << first; }
 constexpr uint32_t bitsUpTo(int last) { return (2u << last) - 1; }
 
@@ -51,26 +50,14 @@ inline int32_t fractionTo(int32_t normal, int32_t way, int32_t wholeWay) {
 
 }  // namespace
 
-// A ray in raw numbers. Most of its way is followed as if it led to the right and up; these turn a number round for
-// that.
+// A ray in raw numbers. Most of its way is followed in a mirrored arena, in which it leads to the right and up.
 struct BattleArena::GridRay {
-    GridRay(int32_t x, int32_t y, int32_t dx, int32_t dy)
-        : x(x), y(y), dx(dx), dy(dy), signX(dx >> 31), signY(dy >> 31), breadth(alongX(dx)), height(alongY(dy)) {
-        // A corner reaches farthest out with one of its three points.
-        const int64_t tip = int64_t{RIM} * std::max(breadth, height);
-        const int64_t middle = int64_t{CORNER_MIDDLE} * (breadth + height);
-        corner = std::max(tip, middle) + CLEARANCE_PRODUCT;
-    }
-
-    int32_t alongX(int32_t way) const { return (way ^ signX) - signX; }
-    int32_t alongY(int32_t way) const { return (way ^ signY) - signY; }
-
     int32_t x, y;          // of its start
     int32_t dx, dy;        // to its end
-    int32_t signX, signY;  // -1 where it leads to the left or down, else 0
-    int32_t breadth;       // |dx|
-    int32_t height;        // |dy|
-    int64_t corner;        // how far a block's rounded corner reaches out towards a passing ray, with some clearance
+    int32_t signX, signY;  // -1 where it leads to the left or down and the arena is mirrored, else 0
+
+    int32_t mirrorX(int32_t way) const { return (way ^ signX) - signX; }
+    int32_t mirrorY(int32_t way) const { return (way ^ signY) - signY; }
 };
 
 struct BattleArena::Hit {
@@ -80,43 +67,60 @@ struct BattleArena::Hit {
     int edge;          // of the block's outline; or one of these, the last two for the middle of a flat side
 };
 
+// What decides how a ray meets a block of this size, wherever it stands. Cross products with the ray's way, which is
+// `breadth` wide and `height` high.
+struct BattleArena::Sight {
+    Sight(int32_t breadth, int32_t height, int32_t halfX, int32_t halfY)
+        : halfX(halfX + RIM),
+          halfY(halfY + RIM),
+          toBottom(int64_t{breadth} * (halfY + RIM)),
+          toLeft(int64_t{height} * (halfX + RIM)) {
+        // A corner reaches farthest out with one of its three points.
+        const int64_t tip = int64_t{RIM} * std::max(breadth, height);
+        const int64_t middle = int64_t{CORNER_MIDDLE} * (breadth + height);
+        reach = int64_t{height} * halfX + int64_t{breadth} * halfY + std::max(tip, middle) + CLEARANCE_PRODUCT;
+        // Flat sides end with the cells, or a little before.
+        bottom = int64_t{height} * (halfX - CLOSE) - CLEARANCE_PRODUCT;
+        left = int64_t{breadth} * (halfY - CLOSE) - CLEARANCE_PRODUCT;
+    }
+
+    int32_t halfX, halfY;      // of the block with its rim
+    int64_t toBottom, toLeft;  // from the block's centre to the middle of these sides
+    int64_t reach;             // a ray that passes the centre farther away misses the block
+    int64_t bottom, left;      // one that passes the middle of a side less far away strikes its flat part
+};
+
 void BattleArena::buildGrid() {
     gridStale = false;
-    gridUsable =
-        geometry.width >= 1 && geometry.width <= GRID_SIZE && geometry.height >= 1 && geometry.height <= GRID_SIZE;
-    if (!gridUsable) return;
-    usedRows = 0;
-    std::fill_n(rows, geometry.height, 0);
-    std::fill_n(activatorRows, geometry.height, 0);
+    gridUsable = false;
+    const int width = geometry.width;
+    const int height = geometry.height;
+    if (width < 1 || width > GRID_SIZE || height < 1 || height > GRID_SIZE) return;
+    usedRows[0] = usedRows[1] = 0;
+    for (auto* rows : {blockRows[0], blockRows[1], activatorRows}) std::fill_n(rows, height, 0);
     for (size_t i = EDGES; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
         if (!block.solid) continue;
         const QKRect2<int>& area = block.cells;
         if (!block.placed || area.x < 0 || area.y < 0 || area.width < 1 || area.height < 1 ||
-            area.x + area.width > geometry.width || area.y + area.height > geometry.height) {
-            gridUsable = false;
+            area.x + area.width > width || area.y + area.height > height) {
             return;
         }
-        if (block.kind == Kind::ACTIVATOR && (area.width > 1 || area.height > 1)) return;  // none is
-        const uint32_t columns = bitsFrom(area.x) & bitsUpTo(area.x + area.width - 1);
+        const bool small = area.width == 1 && area.height == 1;
+        if (block.kind == Kind::ACTIVATOR && !small) return;  // none is
         for (int row = area.y; row < area.y + area.height; ++row) {
-            if (rows[row] & columns) {
-                gridUsable = false;
-                return;
+            usedRows[0] |= 1u << row;
+            usedRows[1] |= 1u << (height - 1 - row);
+            for (int column = area.x; column < area.x + area.width; ++column) {
+                if (blockRows[0][row] >> column & 1) return;
+                blockRows[0][row] |= 1u << column;
+                blockRows[1][row] |= 1u << (width - 1 - column);
+                if (block.kind == Kind::ACTIVATOR) activatorRows[row] |= 1u << column;
+                cells[row][column] = static_cast<int16_t>(small ? i : -i);
             }
-            rows[row] |= columns;
-            usedRows |= 1u << row;
-            if (block.kind == Kind::ACTIVATOR) activatorRows[row] |= columns;
-            std::fill_n(&cells[row][area.x], area.width, static_cast<int16_t>(i));
         }
     }
-}
-
-inline bool BattleArena::isInside(int32_t x, int32_t y, int32_t margin) const {
-    const uint32_t width = raw(walls.width) - 2 * margin;
-    const uint32_t height = raw(walls.height) - 2 * margin;
-    return (static_cast<uint32_t>(x - raw(walls.x) - margin) < width) &
-           (static_cast<uint32_t>(y - raw(walls.y) - margin) < height);
+    gridUsable = true;
 }
 
 bool BattleArena::isActivatorNear(int column, int row) const {
@@ -130,9 +134,21 @@ bool BattleArena::isActivatorNear(int column, int row) const {
 bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts) {
     if (gridStale) buildGrid();
     if (!gridUsable) return false;
-    const GridRay way{raw(ray.start.x), raw(ray.start.y), raw(ray.end.x - ray.start.x), raw(ray.end.y - ray.start.y)};
-    const int64_t squaredLength = int64_t{way.dx} * way.dx + int64_t{way.dy} * way.dy;
+    GridRay way{raw(ray.start.x), raw(ray.start.y), raw(ray.end.x - ray.start.x), raw(ray.end.y - ray.start.y), 0, 0};
+    way.signX = way.dx >> 31;
+    way.signY = way.dy >> 31;
+    const int32_t breadth = way.mirrorX(way.dx);
+    const int32_t height = way.mirrorY(way.dy);
+    const int64_t squaredLength = int64_t{breadth} * breadth + int64_t{height} * height;
     if (squaredLength < int64_t{SHORTEST} * SHORTEST || squaredLength > int64_t{LONGEST} * LONGEST) return false;
+
+    // The mirrored arena. Its columns and rows are counted from where the ray comes from.
+    const int32_t startX = way.mirrorX(way.x) + (way.signX & geometry.width * CELL);
+    const int32_t startY = way.mirrorY(way.y) + (way.signY & geometry.height * CELL);
+    int32_t endX = startX + breadth;
+    int32_t endY = startY + height;
+    const int64_t slope = height ? int64_t{breadth} * CELL / height : 0;
+    const Sight sight(breadth, height, HALF, HALF);
 
     constexpr int MOST_ACTIVATORS = 16;
     Hit activatorHits[MOST_ACTIVATORS];
@@ -145,36 +161,41 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 
     // Row by row, in each the cells whose blocks the ray may touch.
     constexpr int32_t MARGIN = RIM + CLOSE;
-    const bool up = way.dy >= 0;
-    const int64_t slope = way.dy ? int64_t{way.dx} * CELL / way.dy : 0;
-    int32_t endX = way.x + way.dx;
-    int32_t endY = way.y + way.dy;
-    const int firstRow =
-        up ? std::max((way.y - MARGIN) >> 16, 0) : std::min((way.y + MARGIN) >> 16, geometry.height - 1);
-    uint32_t rowsAhead = usedRows & (up ? bitsFrom(firstRow) : bitsUpTo(firstRow));
-    while (rowsAhead) {
-        const int row = up ? lowestBit(rowsAhead) : highestBit(rowsAhead);
-        rowsAhead ^= 1u << row;
-        const int32_t bottom = row * CELL - MARGIN;
-        const int32_t top = (row + 1) * CELL + MARGIN;
-        const int32_t enterY = up ? std::max(way.y, bottom) : std::min(way.y, top);
-        if (up ? enterY > endY : enterY < endY) break;
-        const int32_t leaveY = up ? std::min(endY, top) : std::max(endY, bottom);
-        const int32_t enterX = way.x + static_cast<int32_t>((enterY - way.y) * slope >> 16);
-        const int32_t leaveX = leaveY == endY ? endX : way.x + static_cast<int32_t>((leaveY - way.y) * slope >> 16);
-        const int left = (std::min(enterX, leaveX) - MARGIN) >> 16;
-        const int right = (std::max(enterX, leaveX) + MARGIN) >> 16;
-        if (right < 0 || left >= geometry.width) break;
+    uint32_t rowsAhead = usedRows[-way.signY] & bitsFrom(std::max((startY - MARGIN) >> 16, 0));
+    for (; rowsAhead; rowsAhead &= rowsAhead - 1) {
+        const int row = __builtin_ctz(rowsAhead);
+        const int32_t enterY = std::max(startY, row * CELL - MARGIN);
+        if (enterY > endY) break;
+        const int32_t leaveY = std::min(endY, (row + 1) * CELL + MARGIN);
+        const int32_t enterX = startX + static_cast<int32_t>((enterY - startY) * slope >> 16);
+        const int32_t leaveX = leaveY == endY ? endX : startX + static_cast<int32_t>((leaveY - startY) * slope >> 16);
+        const int firstColumn = std::max((enterX - MARGIN) >> 16, 0);
+        const int lastColumn = std::min((leaveX + MARGIN) >> 16, GRID_SIZE - 1);
+        if (firstColumn >= geometry.width) break;
 
-        uint32_t columns = rows[row] & bitsFrom(std::max(left, 0)) & bitsUpTo(std::min(right, geometry.width - 1));
+        const int realRow = (row ^ way.signY) + (way.signY & geometry.height);
+        uint32_t columns = blockRows[-way.signX][realRow] & bitsFrom(firstColumn) & bitsUpTo(lastColumn);
         for (; columns; columns &= columns - 1) {
-            const int index = cells[row][lowestBit(columns)];
-            if (index == struck) continue;
-            const Hit hit = castAtBlock(way, index);
+            const int column = __builtin_ctz(columns);
+            const int realColumn = (column ^ way.signX) + (way.signX & geometry.width);
+            int index = cells[realRow][realColumn];
+            Hit hit;
+            if (index > 0) {
+                hit = castAtBlock(way, sight, column * CELL + HALF - startX, row * CELL + HALF - startY, index);
+            } else {
+                index = -index;
+                if (index == struck) continue;
+                const Block& block = blocks[index];
+                hit = castAtBlock(way, Sight(breadth, height, raw(block.half.x), raw(block.half.y)),
+                                  way.mirrorX(raw(block.center.x) - way.x), way.mirrorY(raw(block.center.y) - way.y),
+                                  index);
+            }
             if (hit.edge == Hit::NONE || hit.fraction > WHOLE) continue;
+
+            const bool activator = activatorRows[realRow] >> realColumn & 1;
             if (hit.edge == Hit::UNCLEAR) {
-                unclear = std::min(unclear, hit.fraction - (blocks[index].kind == Kind::ACTIVATOR ? CELL_FRACTION : 0));
-            } else if (blocks[index].kind == Kind::ACTIVATOR) {
+                unclear = std::min(unclear, activator ? hit.fraction - CELL_FRACTION : hit.fraction);
+            } else if (activator) {
                 if (activatorCount == MOST_ACTIVATORS) return false;
                 activators[activatorCount] = index;
                 activatorHits[activatorCount++] = hit;
@@ -182,43 +203,33 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
                 nearest = hit;
                 struck = index;
                 tie = false;
-                endX = way.x + static_cast<int32_t>(int64_t{way.dx} * hit.fraction >> 16);
-                endY = way.y + static_cast<int32_t>(int64_t{way.dy} * hit.fraction >> 16);
+                endX = startX + static_cast<int32_t>(int64_t{breadth} * hit.fraction >> 16);
+                endY = startY + static_cast<int32_t>(int64_t{height} * hit.fraction >> 16);
             } else if (hit.fraction == nearest.fraction) {
                 tie = true;
             }
         }
     }
 
-    // The arena's edges matter unless the hit lies well inside them. A ray that begins close to one may strike it.
-    const bool hitInside = isInside(endX, endY, CLOSE);
-    const bool startInside = isInside(way.x, way.y, BEHIND);
+    // The arena's edges ahead matter unless the hit lies well inside them, and those behind if the ray begins at one.
+    const int32_t toSide = way.signX ? way.x - raw(walls.x) : raw(walls.x + walls.width) - way.x;
+    const int32_t toEnd = way.signY ? way.y - raw(walls.y) : raw(walls.y + walls.height) - way.y;
+    const bool startInside = (toSide < raw(walls.width) - BEHIND) & (toEnd < raw(walls.height) - BEHIND);
+    const bool hitInside = (endX - startX < toSide - CLOSE) & (endY - startY < toEnd - CLOSE);
     if (!startInside || !hitInside) {
         // Which of the two ahead comes first shows on which side the ray passes the corner between them.
-        const int32_t wallLeft = raw(walls.x);
-        const int32_t wallRight = raw(walls.x + walls.width);
-        const int32_t wallBottom = raw(walls.y);
-        const int32_t wallTop = raw(walls.y + walls.height);
-        const int64_t toSide = int64_t{way.height} * (way.signX ? way.x - wallLeft : wallRight - way.x);
-        const int64_t toEnd = int64_t{way.breadth} * (way.signY ? way.y - wallBottom : wallTop - way.y);
-        if (startInside && std::abs(toSide - toEnd) > CLEARANCE_PRODUCT) {
-            int edge;
-            int side;
-            int32_t fraction;
-            if (toSide < toEnd) {
-                edge = way.signX ? LEFT_EDGE : RIGHT_EDGE;
-                side = Hit::UPRIGHT;
-                fraction = fractionTo(raw(edges[edge].normal.x), raw(edges[edge].start.x) - way.x, way.dx);
-            } else {
-                edge = way.signY ? GROUND_EDGE : TOP_EDGE;
-                side = Hit::LEVEL;
-                fraction = fractionTo(raw(edges[edge].normal.y), raw(edges[edge].start.y) - way.y, way.dy);
-            }
+        const int64_t passes = int64_t{breadth} * toEnd - int64_t{height} * toSide;
+        if (startInside && std::abs(passes) > CLEARANCE_PRODUCT) {
+            const bool side = passes > 0;
+            const int index = side ? (way.signX ? LEFT_EDGE : RIGHT_EDGE) : (way.signY ? GROUND_EDGE : TOP_EDGE);
+            const Edge& edge = edges[index];
+            const int32_t fraction = side ? fractionTo(raw(edge.normal.x), raw(edge.start.x) - way.x, way.dx)
+                                          : fractionTo(raw(edge.normal.y), raw(edge.start.y) - way.y, way.dy);
             if (fraction > WHOLE) return false;
             if (fraction <= nearest.fraction) {
                 tie = fraction == nearest.fraction;
-                nearest = {fraction, side};
-                struck = edge;
+                nearest = {fraction, side ? Hit::UPRIGHT : Hit::LEVEL};
+                struck = index;
             }
         } else {
             for (int i = 0; i < EDGES; ++i) {
@@ -231,9 +242,6 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
         }
     }
     if (struck < 0 || tie || nearest.fraction == 0 || unclear <= nearest.fraction) return false;
-    // Behind a block, activators were not looked for.
-    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) && isActivatorNear(endX >> 16, endY >> 16))
-        return false;
 
     const int32_t farX = way.x + way.dx;
     const int32_t farY = way.y + way.dy;
@@ -244,6 +252,11 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     };
     const QKVec2<Fix16> point = pointAt(nearest.fraction);
     if (point == ray.from) return false;
+    // Behind a block, activators were not looked for.
+    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) &&
+        isActivatorNear(raw(point.x) >> 16, raw(point.y) >> 16)) {
+        return false;
+    }
     const Block& block = blocks[struck];
     BattlePhysics::Contact end;
     if (nearest.edge == Hit::LEVEL) {
@@ -263,15 +276,15 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
         for (int i = 0; i < activatorCount; ++i) {
             const QKVec2<Fix16> place = pointAt(activatorHits[i].fraction);
             const BattlePhysics::Contact contact = contactAt(blocks[activators[i]], place, ray.dir, {});
-            const Fix16 way = distance(ray.from, contact.point);
-            if (place == ray.from || (activatorHits[i].fraction > nearest.fraction && way <= length)) return false;
-            if (way > length) continue;
+            const Fix16 wayThere = distance(ray.from, contact.point);
+            if (place == ray.from || (activatorHits[i].fraction > nearest.fraction && wayThere <= length)) return false;
+            if (wayThere > length) continue;
             size_t at = contacts.size();
-            for (; at > 0 && lengths[at - 1] >= way; --at) {
-                if (lengths[at - 1] == way) return false;
+            for (; at > 0 && lengths[at - 1] >= wayThere; --at) {
+                if (lengths[at - 1] == wayThere) return false;
                 lengths[at] = lengths[at - 1];
             }
-            lengths[at] = way;
+            lengths[at] = wayThere;
             contacts.insert(contacts.begin() + at, contact);
         }
     }
@@ -279,43 +292,30 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     return true;
 }
 
-inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, int index) const {
-    const Block& block = blocks[index];
-    const int32_t halfX = raw(block.half.x);
-    const int32_t halfY = raw(block.half.y);
-    const int32_t wayX = ray.alongX(raw(block.center.x) - ray.x);
-    const int32_t wayY = ray.alongY(raw(block.center.y) - ray.y);
+// The block's centre lies `wayX`, `wayY` from the ray's start, in the mirrored arena.
+inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY,
+                                                 int index) const {
+    const int32_t toLeft = wayX - sight.halfX;
+    const int32_t toBottom = wayY - sight.halfY;
+    if ((wayX + sight.halfX < -BEHIND) | (wayY + sight.halfY < -BEHIND)) return {0, Hit::NONE};
+    const int64_t passes = int64_t{ray.mirrorX(ray.dx)} * wayY - int64_t{ray.mirrorY(ray.dy)} * wayX;
+    if (std::abs(passes) > sight.reach) return {0, Hit::NONE};
 
-    // Behind the ray's start, or beside its way.
-    if ((wayX < -halfX - RIM - BEHIND) | (wayY < -halfY - RIM - BEHIND)) return {0, Hit::NONE};
-    const int64_t passes = int64_t{ray.breadth} * wayY - int64_t{ray.height} * wayX;
-    const int64_t breadth = int64_t{ray.height} * halfX;
-    const int64_t height = int64_t{ray.breadth} * halfY;
-    if (std::abs(passes) > breadth + height + ray.corner) return {0, Hit::NONE};
-
-    // The middle of the side that it meets from below, then of the one from the left. Flat sides end with the cells, or
-    // a little before.
-    const ArenaShape& shape = *block.shape;
-    const int64_t toBottom = passes - height - int64_t{ray.breadth} * RIM;
-    if (std::abs(toBottom) < breadth - int64_t{ray.height} * CLOSE - CLEARANCE_PRODUCT) {
-        const int32_t ahead = wayY - halfY - RIM;
-        if (ahead < -CLOSE) return {0, Hit::NONE};
-        if (ahead > CLOSE) {
+    if (std::abs(passes - sight.toBottom) < sight.bottom) {
+        if (toBottom < -CLOSE) return {0, Hit::NONE};
+        if (toBottom > CLOSE) {
+            const ArenaShape& shape = *blocks[index].shape;
             const int edge = ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM;
-            return {fractionTo(raw(shape.normals[edge].y), raw(shape.vertices[edge].y) + raw(block.center.y) - ray.y,
-                               ray.dy),
-                    Hit::LEVEL};
+            const int32_t way = raw(shape.vertices[edge].y + blocks[index].center.y) - ray.y;
+            return {fractionTo(raw(shape.normals[edge].y), way, ray.dy), Hit::LEVEL};
         }
-    }
-    const int64_t toLeft = passes + breadth + int64_t{ray.height} * RIM;
-    if (std::abs(toLeft) < height - int64_t{ray.breadth} * CLOSE - CLEARANCE_PRODUCT) {
-        const int32_t ahead = wayX - halfX - RIM;
-        if (ahead < -CLOSE) return {0, Hit::NONE};
-        if (ahead > CLOSE) {
+    } else if (std::abs(passes + sight.toLeft) < sight.left) {
+        if (toLeft < -CLOSE) return {0, Hit::NONE};
+        if (toLeft > CLOSE) {
+            const ArenaShape& shape = *blocks[index].shape;
             const int edge = ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT;
-            return {fractionTo(raw(shape.normals[edge].x), raw(shape.vertices[edge].x) + raw(block.center.x) - ray.x,
-                               ray.dx),
-                    Hit::UPRIGHT};
+            const int32_t way = raw(shape.vertices[edge].x + blocks[index].center.x) - ray.x;
+            return {fractionTo(raw(shape.normals[edge].x), way, ray.dx), Hit::UPRIGHT};
         }
     }
     return castAtOutline(ray, index);
