@@ -55,6 +55,9 @@ foreach(file ${box2d_files})
     # Everything in the arena rests, so there are no contacts to look for.
     box2d_edit(Collision/b2BroadPhase.cpp "++m_moveCount;" "")
 
+    # A sum doubles a Fix16 more quickly than a product, to the same result.
+    box2d_edit(Collision/b2Collision.h "return 2.0f * (wx + wy);" "return wx + wy + wx + wy;")
+
     # Its profile would read a clock on every step.
     box2d_edit(Common/b2Timer.h "Time juceStartTime;" "")
     box2d_edit(Common/b2Timer.cpp "juceStartTime = Time::getCurrentTime();" "")

@@ -2,8 +2,8 @@
 
 #include <random>
 
+#include "Battle/Physics/ReferenceArena.h"
 #include "Battle/Physics/TestBattle.h"
-#include "support/Asserts.h"
 
 // Paths are followed through the grid; Box2D must find the same ones, to the last bit.
 
@@ -13,14 +13,7 @@ using Contacts = std::vector<BattlePhysics::Contact>;
 
 class Arena {
 public:
-    explicit Arena(uint32_t seed) : random(seed), battle(below(4) ? 9 : 3 + below(12), below(4) ? 12 : 3 + below(12)) {
-        rect = battle.physics.getWallsRect();
-        columns = (rect.width.raw() + 13108) / 65536;
-        rows = (rect.height.raw() - 3276) / 65536;
-        const int density = 1 + below(10);
-        for (int i = 0; i < columns * rows * density / 10; ++i) place();
-        for (int i = below(4); i > 0; --i) change();
-    }
+    explicit Arena(uint32_t seed) : Arena(std::mt19937(seed)) {}
 
     uint32_t below(uint32_t limit) { return random() % limit; }
 
@@ -34,35 +27,32 @@ public:
                 if (!battle.bodies.empty()) {
                     auto body = battle.bodies.begin();
                     std::advance(body, below(battle.bodies.size()));
-                    battle.remove(body->first);
-                    battle.step();
+                    remove(body->first);
                 }
                 break;
             case 2:
-                for (auto& [id, body] : battle.bodies) body->setMaterial(below(8) != 0);
+                for (auto& [id, body] : battle.bodies) {
+                    const bool solid = below(8) != 0;
+                    body->setMaterial(solid);
+                    reference.setSolid(id, solid);
+                }
                 break;
             case 3:  // a turn ends
                 for (const auto& [id, body] : std::map<int, BattleBody*>(battle.bodies)) {
                     const QKVec2<int> cell = body->getAnchorCell();
                     if (body->getCellRect().y == 0) {
-                        battle.remove(id);
+                        remove(id);
                     } else {
-                        body->setAnchorCell({cell.x, cell.y - 1});
+                        move(id, {cell.x, cell.y - 1});
                     }
                 }
-                battle.step();
                 break;
         }
     }
 
     void compare(QKVec2<Fix16> from, QKVec2<Fix16> dir) {
-        ExpectedAsserts asserts;  // wild rays may begin outside or lead nowhere
-        battle.physics.onlyBox2d = false;
+        last = reference.bulletTrace(from, dir);
         const Contacts quick = battle.physics.bulletTrace(from, dir);
-        const std::vector<std::string> complaints = asserts.take();
-        battle.physics.onlyBox2d = true;
-        last = battle.physics.bulletTrace(from, dir);
-        EXPECT_EQ(asserts.take(), complaints);
         ASSERT_EQ(quick.size(), last.size()) << describe(from, dir);
         for (size_t i = 0; i < last.size(); ++i) {
             ASSERT_EQ(quick[i].bodyId, last[i].bodyId) << describe(from, dir);
@@ -83,7 +73,7 @@ public:
                                 : QKVec2<Fix16>{one, off};
         }
         dir.normalize();
-        return dir;
+        return dir == QKVec2<Fix16>{0, 0} ? QKVec2<Fix16>{0, 1} : dir;
     }
 
     QKVec2<Fix16> anyPoint() {
@@ -93,17 +83,31 @@ public:
             const int32_t border = static_cast<int32_t>(below(cells + 1)) * 65536;
             return Fix16::fromRaw(border + offsets[below(std::size(offsets))] * (below(2) ? 1 : -1));
         };
-        const Fix16 x = along(rect.x, rect.width, columns);
-        const Fix16 y = along(rect.y, rect.height, rows);
-        return rect.clamp({x, y});
+        const QKRect2<Fix16>& walls = battle.physics.getWallsRect();
+        const Fix16 x = along(walls.x, walls.width, columns);
+        const Fix16 y = along(walls.y, walls.height, rows);
+        return walls.clamp({x, y});
     }
 
     std::mt19937 random;
+    const int columns, rows;
     TestBattle battle;
-    QKRect2<Fix16> rect;
+    ReferenceArena reference;
     Contacts last;
 
 private:
+    explicit Arena(std::mt19937 random)
+        : random(random),
+          columns(below(4) ? 9 : 3 + below(12)),
+          rows(below(4) ? 12 : 3 + below(12)),
+          battle(columns, rows),
+          reference(battle.physics.getWallsRect(), battle.physics.getGroundEdgeId(), battle.physics.getTopEdgeId(),
+                    columns, rows) {
+        const int density = 1 + below(10);
+        for (int i = 0; i < columns * rows * density / 10; ++i) place();
+        for (int i = below(4); i > 0; --i) change();
+    }
+
     void place() {
         const int size = below(8) ? 1 : 1 + below(3);
         const int x = below(columns);
@@ -115,11 +119,23 @@ private:
                 y - size < other.y + other.height - 1)
                 return;
         }
-        if (size == 1 && below(5) == 0) {
-            battle.addActivator({x, y});
-        } else {
-            battle.addMob({x, y}, {size, size});
-        }
+        const bool activator = size == 1 && below(5) == 0;
+        const int id = activator ? battle.addActivator({x, y}) : battle.addMob({x, y}, {size, size});
+        reference.add(id, activator ? BattleBody::Kind::ACTIVATOR : BattleBody::Kind::MOB, {size, size});
+        move(id, {x, y});
+    }
+
+    void move(int id, QKVec2<int> cell) {
+        battle.bodies.at(id)->setAnchorCell(cell);
+        reference.move(id, battle.bodies.at(id)->getCenter());
+    }
+
+    void remove(int id) {
+        battle.remove(id);
+        reference.loseOwner(id);
+        compare(anyPoint(), anyDirection());  // its block is still there
+        battle.step();
+        reference.remove(id);
     }
 
     std::string describe(QKVec2<Fix16> from, QKVec2<Fix16> dir) {
@@ -127,8 +143,6 @@ private:
         text << "from raw " << from.x.raw() << ", " << from.y.raw() << " to " << dir.x.raw() << ", " << dir.y.raw();
         return text.str();
     }
-
-    int columns, rows;
 };
 
 int scale() {

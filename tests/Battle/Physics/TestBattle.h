@@ -62,7 +62,7 @@ public:
     int lastId;
     int nesting = 0;
     bool logging = false;
-    bool quiet = false;  // no events
+    bool quiet = false;               // no events
     std::vector<std::string> events;  // "mob 7 3": bullet 7 struck mob 3
     std::map<int, BattleBody*> bodies;
     std::map<int, BattleBulletBody*> bulletBodies;

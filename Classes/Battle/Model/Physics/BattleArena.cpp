@@ -106,22 +106,22 @@ void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact
     contacts.clear();
     BattlePhysics::Contact end{};
     bool found = false;
-    box2d.rayCast(ray.start, ray.end, [&](b2Fixture* fixture, b2Vec2 hit, b2Vec2 surface, Fix16 fraction) -> Fix16 {
-        const QKVec2<Fix16> point{hit.x, hit.y};
-        const QKVec2<Fix16> normal{surface.x, surface.y};
-        constexpr Fix16 quarterTurn = 1.5707963267948966;
-        if (point == ray.from && abs(ray.dir.getAngle(normal)) < quarterTurn) return -1;  // the one it leaves
+    box2d.rayCast(ray.start, ray.end,
+                  [&](int index, QKVec2<Fix16> point, QKVec2<Fix16> normal, Fix16 fraction) -> Fix16 {
+                      constexpr Fix16 quarterTurn = 1.5707963267948966;
+                      if (point == ray.from && abs(ray.dir.getAngle(normal)) < quarterTurn)
+                          return -1;  // the one it leaves
 
-        const Block& block = blocks[Box2dArena::indexOf(fixture)];
-        const BattlePhysics::Contact contact = contactAt(block, point, ray.dir, normal);
-        if (block.kind == Kind::ACTIVATOR) {
-            contacts.push_back(contact);
-            return -1;
-        }
-        end = contact;
-        found = true;
-        return fraction;
-    });
+                      const Block& block = blocks[index];
+                      const BattlePhysics::Contact contact = contactAt(block, point, ray.dir, normal);
+                      if (block.kind == Kind::ACTIVATOR) {
+                          contacts.push_back(contact);
+                          return -1;
+                      }
+                      end = contact;
+                      found = true;
+                      return fraction;
+                  });
     if (!found) {
         contacts.clear();
         return;

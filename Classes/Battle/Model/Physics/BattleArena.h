@@ -39,7 +39,7 @@ public:
     bool castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts);
     void castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact>& contacts);
 
-    Box2dArena& getBox2d() { return box2d; }
+    void debugDraw(b2Draw& draw) { box2d.debugDraw(draw); }
 
 private:
     struct Block {

@@ -122,7 +122,7 @@ void BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vect
     const QKVec2<Fix16> end = from + dir * BATTLE_CELL_SIZE * 20;
 
     const BattleArena::Ray ray{from, dir, start, end};
-    if (onlyBox2d || !arena->castThroughGrid(ray, contacts)) arena->castByBox2d(ray, contacts);
+    if (!arena->castThroughGrid(ray, contacts)) arena->castByBox2d(ray, contacts);
     if (contacts.empty()) {
         std::stringstream text;
         text << "bulletTrace failed from " << from << " to " << dir;
@@ -183,6 +183,6 @@ void BattlePhysics::processBulletBodyCollision(int bulletId, int bodyId) const {
     battle.nestOut();
 }
 
-void BattlePhysics::setDebugDraw(b2Draw* draw) { arena->getBox2d().setDebugDraw(draw); }
-
-void BattlePhysics::debugDraw() { arena->getBox2d().debugDraw(); }
+void BattlePhysics::debugDraw() {
+    if (canvas) arena->debugDraw(*canvas);
+}

@@ -49,15 +49,12 @@ public:
     // The aim line: start and corners of the path, at most `length` long and of `count` segments.
     std::vector<QKVec2<Fix16>> bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, Fix16 length, int count) const;
 
-    void setDebugDraw(b2Draw* draw);  // not ours; null: none
+    void setDebugDraw(b2Draw* draw) { canvas = draw; }  // not ours; null: none
     void debugDraw();
 
     const QKRect2<Fix16>& getWallsRect() const { return wallsRect; }  // its sides are the arena's edges
     int getGroundEdgeId() const { return groundEdgeId; }
     int getTopEdgeId() const { return topEdgeId; }
-
-    // Traces every path with Box2D alone: slow, and the same to the last bit. To check that it is.
-    bool onlyBox2d = false;
 
     // Set by whoever changes what bullets can strike: the next update traces all paths anew.
     bool worldChanged = false;
@@ -84,4 +81,5 @@ private:
     std::vector<int> bodiesToDestroy;  // blocks of the arena, in the order in which they lost their owners
     int nextContactTime = INT_MAX;     // no bullet reaches anything before this model time
     std::vector<Contact> traceBuffer;
+    b2Draw* canvas = nullptr;
 };

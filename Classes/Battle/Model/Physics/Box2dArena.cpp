@@ -1,35 +1,14 @@
 #include "Battle/Model/Physics/Box2dArena.h"
 
-namespace {
-
-b2Vec2 toBox2d(QKVec2<Fix16> v) { return {v.x, v.y}; }
-
-void createFixture(b2Body& body, const b2Shape& shape) {
-    b2Filter filter;
-    filter.categoryBits = 0x0001;
-    filter.maskBits = 0xFFFF;
-    filter.groupIndex = -2;
-    body.CreateFixture(&shape, 0)->SetFilterData(filter);
-}
-
-}  // namespace
-
-b2Body* Box2dArena::createBody(int index) {
-    const b2BodyDef resting;
-    b2Body* body = world.CreateBody(&resting);
-    body->SetUserData(reinterpret_cast<void*>(static_cast<intptr_t>(index)));
-    if (bodies.size() <= static_cast<size_t>(index)) bodies.resize(index + 1);
-    return bodies[index] = body;
-}
-
-int Box2dArena::indexOf(const b2Fixture* fixture) {
-    return static_cast<int>(reinterpret_cast<intptr_t>(fixture->GetBody()->GetUserData()));
-}
-
 void Box2dArena::addEdge(int index, QKVec2<Fix16> from, QKVec2<Fix16> to) {
-    b2EdgeShape edge;
-    edge.Set(toBox2d(from), toBox2d(to));
-    createFixture(*createBody(index), edge);
+    auto edge = std::make_unique<b2EdgeShape>();
+    edge->Set({from.x, from.y}, {to.x, to.y});
+    Body& body = getBody(index);
+    body.center.SetZero();
+    edge->ComputeAABB(&body.box, at(body.center), 0);
+    body.shape = edge.get();
+    edges.push_back(std::move(edge));
+    place(index);
 }
 
 const ArenaShape& Box2dArena::getShape(QKVec2<int> cells) { return getBlock(cells).shape; }
@@ -62,11 +41,32 @@ const Box2dArena::Block& Box2dArena::getBlock(QKVec2<int> cells) {
 
     Block& block = blocks[{cells.x, cells.y}];
     block.polygon.Set(vertices, ArenaShape::VERTICES);
+    block.polygon.ComputeAABB(&block.box, at({0, 0}), 0);
     for (int i = 0; i < ArenaShape::VERTICES; ++i) {
         block.shape.vertices[i] = {vertices[i].x, vertices[i].y};
         block.shape.normals[i] = {block.polygon.m_normals[i].x, block.polygon.m_normals[i].y};
     }
     return block;
+}
+
+Box2dArena::Body& Box2dArena::getBody(int index) {
+    if (bodies.size() <= static_cast<size_t>(index)) bodies.resize(index + 1);
+    return bodies[index];
+}
+
+void Box2dArena::place(int index) {
+    Body& body = bodies[index];
+    const b2AABB box{body.center + body.box.lowerBound, body.center + body.box.upperBound};
+    if (body.proxy < 0) {
+        body.proxy = tree.CreateProxy(box, reinterpret_cast<void*>(static_cast<intptr_t>(index)));
+    } else {
+        tree.MoveProxy(body.proxy, box, {0, 0});
+    }
+}
+
+void Box2dArena::takeAway(Body& body) {
+    if (body.proxy >= 0) tree.DestroyProxy(body.proxy);
+    body.proxy = -1;
 }
 
 void Box2dArena::note(Change change) {
@@ -77,32 +77,41 @@ void Box2dArena::note(Change change) {
 
 void Box2dArena::catchUp() {
     for (const Change& change : changes) {
+        Body& body = getBody(change.index);
         switch (change.kind) {
-            case Change::ADD:
-                createFixture(*createBody(change.index), getBlock({change.x, change.y}).polygon);
+            case Change::ADD: {
+                const Block& block = getBlock({change.x, change.y});
+                body = {&block.polygon, block.box, {0, 0}, -1};
+                place(change.index);
                 break;
+            }
             case Change::MOVE:
-                bodies[change.index]->SetTransform({Fix16::fromRaw(change.x), Fix16::fromRaw(change.y)}, 0);
+                body.center = {Fix16::fromRaw(change.x), Fix16::fromRaw(change.y)};
+                if (body.proxy >= 0) place(change.index);
                 break;
             case Change::SWITCH:
-                bodies[change.index]->SetActive(change.x);
+                if (change.x && body.proxy < 0) place(change.index);
+                if (!change.x) takeAway(body);
                 break;
             case Change::REMOVE:
-                world.DestroyBody(bodies[change.index]);
-                bodies[change.index] = nullptr;
+                takeAway(body);
+                body.shape = nullptr;
                 break;
         }
     }
     changes.clear();
 }
 
-void Box2dArena::rayCast(QKVec2<Fix16> from, QKVec2<Fix16> to, RayCaster::Callback callback) {
+void Box2dArena::debugDraw(b2Draw& draw) {
     catchUp();
-    RayCaster caster(std::move(callback));
-    world.RayCast(&caster, toBox2d(from), toBox2d(to));
-}
-
-void Box2dArena::debugDraw() {
-    catchUp();
+    b2World world({0, -1});
+    for (const Body& body : bodies) {
+        if (!body.shape) continue;
+        b2BodyDef resting;
+        resting.position = body.center;
+        resting.active = body.proxy >= 0;
+        world.CreateBody(&resting)->CreateFixture(body.shape, 0);
+    }
+    world.SetDebugDraw(&draw);
     world.DrawDebugData();
 }

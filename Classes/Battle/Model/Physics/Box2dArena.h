@@ -1,34 +1,18 @@
 #pragma once
 
-#include <functional>
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "Battle/Model/Physics/ArenaShape.h"
 #include "Box2D.h"
 
-// Hands each fixture on the ray's way to a function, which answers how the ray goes on: -1 past this fixture, the
-// reported fraction to end the ray here and hear of nearer ones only.
-class RayCaster : public b2RayCastCallback {
-public:
-    using Callback = std::function<Fix16(b2Fixture*, b2Vec2 point, b2Vec2 normal, Fix16 fraction)>;
-
-    explicit RayCaster(Callback callback) : callback(std::move(callback)) {}
-    Fix16 ReportFixture(b2Fixture* fixture, const b2Vec2& point, const b2Vec2& normal, Fix16 fraction) override {
-        return callback(fixture, point, normal, fraction);
-    }
-
-private:
-    Callback callback;
-};
-
-// The arena as a Box2D world of resting bodies, which are named by an index. Changes are noted and carried out when
-// somebody looks, always in the order in which they were made: it decides which of two equally near bodies a ray meets
-// last.
+// The resting bodies of the arena in Box2D's search tree, named by an index. Its rays tell of each body that they meet.
+//
+// Changes are noted, and carried out when a ray is cast, always in the order in which they were made: the tree's
+// history decides which of two equally near bodies a ray meets last.
 class Box2dArena {
 public:
-    Box2dArena() : world({0, -1}) {}
-
     void addEdge(int index, QKVec2<Fix16> from, QKVec2<Fix16> to);
 
     // A new block lies solid with its centre at the origin.
@@ -39,16 +23,24 @@ public:
 
     const ArenaShape& getShape(QKVec2<int> cells);  // stays valid
 
-    void rayCast(QKVec2<Fix16> from, QKVec2<Fix16> to, RayCaster::Callback callback);
-    static int indexOf(const b2Fixture* fixture);
+    // `report(index, point, normal, fraction)` answers how the ray goes on: -1 past this body, the reported fraction to
+    // end here and hear of nearer ones only.
+    template <class Report>
+    void rayCast(QKVec2<Fix16> from, QKVec2<Fix16> to, Report report);
 
-    void setDebugDraw(b2Draw* draw) { world.SetDebugDraw(draw); }
-    void debugDraw();
+    void debugDraw(b2Draw& draw);
 
 private:
     struct Block {
         ArenaShape shape;
         b2PolygonShape polygon;
+        b2AABB box;  // about its centre
+    };
+    struct Body {
+        const b2Shape* shape = nullptr;
+        b2AABB box;
+        b2Vec2 center;
+        int proxy = -1;  // in the tree, while it is solid
     };
     struct Change {
         enum Kind { ADD, MOVE, SWITCH, REMOVE } kind;
@@ -57,13 +49,47 @@ private:
         int32_t y;
     };
 
+    const Block& getBlock(QKVec2<int> cells);
+    Body& getBody(int index);
     void note(Change change);
     void catchUp();
-    b2Body* createBody(int index);
-    const Block& getBlock(QKVec2<int> cells);
+    void place(int index);
+    void takeAway(Body& body);
 
-    b2World world;
-    std::vector<b2Body*> bodies;                  // by index; the world owns them
+    static b2Transform at(b2Vec2 center) {
+        b2Transform transform;
+        transform.SetIdentity();
+        transform.p = center;
+        return transform;
+    }
+
+    b2DynamicTree tree;
+    std::vector<Body> bodies;
     std::vector<Change> changes;                  // not yet carried out, oldest first
     std::map<std::pair<int, int>, Block> blocks;  // by size in cells
+    std::vector<std::unique_ptr<b2EdgeShape>> edges;
 };
+
+template <class Report>
+void Box2dArena::rayCast(QKVec2<Fix16> from, QKVec2<Fix16> to, Report report) {
+    struct Caster {
+        Fix16 RayCastCallback(const b2RayCastInput& input, int32 proxy) {
+            const int index = static_cast<int>(reinterpret_cast<intptr_t>(arena.tree.GetUserData(proxy)));
+            const Body& body = arena.bodies[index];
+            b2RayCastOutput hit;
+            if (!body.shape->RayCast(&hit, input, at(body.center), 0)) return input.maxFraction;
+            const b2Vec2 point = (1 - hit.fraction) * input.p1 + hit.fraction * input.p2;
+            return report(index, QKVec2<Fix16>{point.x, point.y}, QKVec2<Fix16>{hit.normal.x, hit.normal.y},
+                          hit.fraction);
+        }
+        const Box2dArena& arena;
+        Report& report;
+    };
+    catchUp();
+    b2RayCastInput input;
+    input.p1 = {from.x, from.y};
+    input.p2 = {to.x, to.y};
+    input.maxFraction = 1;
+    Caster caster{*this, report};
+    tree.RayCast(&caster, input);
+}

@@ -2,9 +2,10 @@
 
 #include <random>
 
+#include "Battle/Physics/ReferenceArena.h"
 #include "Battle/Physics/TestBattle.h"
 
-// Rays and flights through a half-full arena, by Box2D alone and as the game traces them.
+// Bullets in a half-full arena: their paths as the game traces them and as a plain Box2D world does, and whole flights.
 
 namespace {
 
@@ -25,10 +26,16 @@ QKVec2<Fix16> anyDirection(std::mt19937& random) {
 }
 
 // Segments of the ways that bullets really take.
-void rays(benchmark::State& state) {
+void traces(benchmark::State& state) {
     TestBattle battle;
     std::mt19937 random(1);
     fill(battle, random);
+    ReferenceArena box2d(battle.physics.getWallsRect(), battle.physics.getGroundEdgeId(), battle.physics.getTopEdgeId(),
+                         9, 12);
+    for (const auto& [id, body] : battle.bodies) {
+        box2d.add(id, battle.mobs.count(id) ? BattleBody::Kind::MOB : BattleBody::Kind::ACTIVATOR, {1, 1});
+        box2d.move(id, body->getCenter());
+    }
     struct Ray {
         QKVec2<Fix16> from, dir;
     };
@@ -42,9 +49,14 @@ void rays(benchmark::State& state) {
             ray = {contacts.back().point, contacts.back().dir};
         }
     }
-    battle.physics.onlyBox2d = state.range(0);
     for (auto _ : state) {
-        for (const Ray& ray : rays) benchmark::DoNotOptimize(battle.physics.bulletTrace(ray.from, ray.dir));
+        for (const Ray& ray : rays) {
+            if (state.range(0)) {
+                benchmark::DoNotOptimize(box2d.bulletTrace(ray.from, ray.dir));
+            } else {
+                benchmark::DoNotOptimize(battle.physics.bulletTrace(ray.from, ray.dir));
+            }
+        }
     }
     state.SetItemsProcessed(state.iterations() * rays.size());
 }
@@ -53,7 +65,6 @@ void rays(benchmark::State& state) {
 void flight(benchmark::State& state) {
     TestBattle battle;
     battle.quiet = true;
-    battle.physics.onlyBox2d = state.range(0);
     std::mt19937 random(1);
     fill(battle, random);
     int hidden = battle.bodies.begin()->first;
@@ -81,7 +92,7 @@ void flight(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(rays)->ArgName("box2d")->Arg(1)->Arg(0)->Unit(benchmark::kMicrosecond);
-BENCHMARK(flight)->ArgName("box2d")->Arg(1)->Arg(0);
+BENCHMARK(traces)->ArgName("box2d")->Arg(1)->Arg(0)->Unit(benchmark::kMicrosecond);
+BENCHMARK(flight);
 
 BENCHMARK_MAIN();
