@@ -53,12 +53,7 @@ public:
     void compare(QKVec2<Fix16> from, QKVec2<Fix16> dir) {
         last = reference.bulletTrace(from, dir);
         const Contacts quick = battle.physics.bulletTrace(from, dir);
-        ASSERT_EQ(quick.size(), last.size()) << describe(from, dir);
-        for (size_t i = 0; i < last.size(); ++i) {
-            ASSERT_EQ(quick[i].bodyId, last[i].bodyId) << describe(from, dir);
-            ASSERT_EQ(quick[i].point, last[i].point) << describe(from, dir);
-            ASSERT_EQ(quick[i].dir, last[i].dir) << describe(from, dir);
-        }
+        ASSERT_EQ(quick, last) << describe(from, dir);
     }
 
     QKVec2<Fix16> anyDirection() {

@@ -28,6 +28,12 @@ public:
         return bulletBodies[id] = physics.createBulletBody(id);
     }
 
+    // The bullets' paths are those that they were launched on: nothing has changed since the last step.
+    void settle() {
+        physics.update(0);
+        events.clear();
+    }
+
     void step() {
         now += 16;
         physics.update(16);

@@ -26,6 +26,10 @@ public:
         QKVec2<Fix16> point;
         int bodyId;         // entity id of the mob or activator, id of the top or ground edge, 0 for a side wall
         QKVec2<Fix16> dir;  // in which the bullet flies on
+
+        friend bool operator==(const Contact& a, const Contact& b) {
+            return a.point == b.point && a.bodyId == b.bodyId && a.dir == b.dir;
+        }
     };
 
     explicit BattlePhysics(BattlePhysicsHost& battle);
