@@ -13,24 +13,23 @@ class BattleBody {
 public:
     enum class Kind : uint8_t {
         MOB,        // turns bullets back
-        ACTIVATOR,  // lets them through and is reported
+        ACTIVATOR,  // lets them through, and they report it
     };
 
     // Rows grow upwards and the anchor is the block's top-left cell: the block reaches right and down from it.
     void setAnchorCell(QKVec2<int> cell);
-    void setMaterial(bool solid);  // false: bullets fly through as if it were not there
+    void setMaterial(bool solid);  // false: bullets fly as if it were not there
 
-    int getEntityId() const { return entityId; }
     QKVec2<int> getAnchorCell() const { return anchorCell; }
-    QKVec2<int> getCellsSize() const { return size; }
+    QKVec2<int> getSizeInCells() const { return size; }
     QKRect2<int> getCellRect() const { return getCellRect(anchorCell, size); }
     bool covers(QKVec2<int> cell) const;
     std::vector<QKVec2<int>> getCells() const;  // by x, then by y
 
-    // In physics units. The centre is the arena's origin until the body is first placed.
+    // In physics units. A new body lies about the arena's origin until it is placed.
     QKVec2<Fix16> getCenter() const { return center; }
     QKVec2<Fix16> getSize() const;
-    QKRect2<Fix16> getRect() const;  // of the cells, without the rim that stands for a bullet's radius
+    QKRect2<Fix16> getRect() const;  // its cells, without the rim that stands for a bullet's radius
 
     static QKRect2<int> getCellRect(QKVec2<int> anchor, QKVec2<int> size);
 
@@ -39,13 +38,12 @@ public:
 
 private:
     friend class BattlePhysics;
-    BattleBody(BattlePhysics& physics, int entityId, QKVec2<int> size, Kind kind);
+    BattleBody(BattlePhysics& physics, int block, QKVec2<int> size) : physics(physics), block(block), size(size) {}
     ~BattleBody() = default;
 
     BattlePhysics& physics;
-    const int entityId;
+    const int block;  // its index in the arena
     const QKVec2<int> size;
-    const Kind kind;
     QKVec2<int> anchorCell{0, 0};
     QKVec2<Fix16> center{0, 0};
 };

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <climits>
+#include <vector>
+
 #include "Battle/Model/Utils/QKVec2.h"
 
 class BattlePhysics;
@@ -8,17 +11,54 @@ class BattlePhysics;
 // model time. BattlePhysics makes, owns and deletes it; the bullet hands it back through BattlePhysics::destroyBody.
 class BattleBulletBody {
 public:
-    // The direction is a unit vector, the speed in physics units per millisecond. When no path can be traced the record
-    // stays as it was.
+    // The direction is a unit vector, the speed in physics units per millisecond. When no path can be traced, the
+    // record stays as it was.
     void launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, Fix16 speed);
-    void shiftDown(QKVec2<Fix16> offset);  // the path goes on from the shifted position
-    void setGravity(Fix16 scale);          // bends the path down at each later reflection; 0 = not at all
+    void shiftDown(QKVec2<Fix16> offset);  // flies on from the shifted position
+    void setGravity(Fix16 scale);          // bends each path traced from now on down at its end; 0: not at all
 
-    bool isLaunched() const;
+    bool isLaunched() const { return speed > Fix16(0); }
     QKVec2<Fix16> getPosition() const;  // (0, 0) unless launched
     Fix16 getRotation() const;          // flight angle in radians
-    Fix16 getProgress() const;          // along the segment, 0 to 1
-    static Fix16 getRadius();
+    Fix16 getProgress() const;          // on the segment, 0 to 1
+    static Fix16 getRadius() { return Fix16(0.1) * BATTLE_CELL_SIZE; }
 
-    int getBulletId() const;
+    int getBulletId() const { return bulletId; }
+
+    BattleBulletBody(const BattleBulletBody&) = delete;
+    BattleBulletBody& operator=(const BattleBulletBody&) = delete;
+
+private:
+    friend class BattlePhysics;
+
+    // An activator on the way.
+    struct IntermediateContact {
+        int bodyId;
+        Fix16 progress;
+    };
+
+    BattleBulletBody(BattlePhysics& physics, int bulletId) : physics(physics), bulletId(bulletId) {}
+    ~BattleBulletBody() = default;
+
+    void update();   // reports what the bullet has reached
+    void retrace();  // the arena has changed
+    void turn(QKVec2<Fix16> position, QKVec2<Fix16> direction);
+    bool isFlying() const { return speed >= Fix16::fromRaw(1); }
+    Fix16 progressNow() const;  // beyond 1 once the end is passed
+    QKVec2<Fix16> directionNow() const;
+    int nextContactTime() const;
+
+    BattlePhysics& physics;
+    const int bulletId;
+    Fix16 gravity{0};  // radians by which nextDir is turned down
+
+    QKVec2<Fix16> start{0, 0};
+    QKVec2<Fix16> end{0, 0};      // where it strikes the surface that turns it back
+    QKVec2<Fix16> nextDir{0, 0};  // in which it leaves there
+    Fix16 speed{0};               // units per ms; 0 also once the bullet is gone
+    Fix16 rate{0};                // progress per ms
+    int launchTime = 0;           // model time at the segment's start
+    int dueTime = INT_MAX;        // no contact is reached before this model time
+    int endBodyId = 0;
+    std::vector<IntermediateContact> contacts;  // still ahead, the nearest last
 };

@@ -10,6 +10,19 @@ struct QKRect2 {
     T width;
     T height;
 
+    // The sides belong to it. For Fix16 only: a rectangle of cells ends before x + width.
+    constexpr bool contains(QKVec2<T> point) const {
+        return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
+    }
+    constexpr QKVec2<T> clamp(QKVec2<T> point) const {
+        return {point.x < x           ? x
+                : point.x > x + width ? x + width
+                                      : point.x,
+                point.y < y            ? y
+                : point.y > y + height ? y + height
+                                       : point.y};
+    }
+
     // About its centre. For Fix16 only; the size stays positive for a negative factor.
     QKRect2& operator*=(T factor);
 
