@@ -19,7 +19,7 @@ public:
 
     bool init(const std::string& pem);
     std::vector<unsigned char> encrypt(const std::string& text);  // goes on in the key where the last call stopped
-    void restart() { keyPos = 0; }                                // a new file begins
+    void seek(size_t position) { keyPos = position % sessionKeySize; }  // where the next text will lie, after the key
     std::vector<unsigned char> getEncryptedSessionKey() const { return encryptedSessionKey; }
     std::string getLastErrorString() const;  // the oldest error that OpenSSL still keeps for this thread
 

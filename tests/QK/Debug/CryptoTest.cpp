@@ -39,7 +39,7 @@ TEST(QKCrypto, RecordsShareOneRunningKey) {
     EXPECT_EQ(text(crypto->encrypt(zeros)), key.substr(0, 200));
     EXPECT_TRUE(crypto->encrypt("").empty());
     EXPECT_EQ(text(crypto->encrypt(zeros)), key.substr(200) + key.substr(0, 155));
-    crypto->restart();
+    crypto->seek(490);
     EXPECT_EQ(text(crypto->encrypt(std::string(245, '\0'))), key);
     EXPECT_EQ(text(crypto->encrypt("a")), std::string(1, static_cast<char>('a' ^ key[0])));
 }
