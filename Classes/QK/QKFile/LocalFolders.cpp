@@ -1,0 +1,3 @@
+#include "QK/QKFile/LocalFolders.h"
+
+void GameUtils::disableBackupToIcloud(const std::string&) {}
