@@ -40,7 +40,7 @@ std::atomic<bool> QKLog::enableTimestampLogging{false};
 std::atomic<bool> QKLog::enableUserAsserts{true};
 std::atomic<bool> QKLog::enableSendLogsOnAssert{false};
 const char* QKLog::publicKeyPem = builtInPublicKey;
-void (*QKLog::assertListener)(const AssertReport&) = nullptr;
+std::function<void(const QKLog::AssertReport&)> QKLog::assertListener;
 
 namespace {
 
@@ -139,8 +139,8 @@ void registerChannels() {
     QKLog::setLogFileChannelEnabled("DETAIL_ADMIN_AMF", false);
 
     // The application may bring other choices: "BTLDTL = true", any number of them.
-    std::istringstream words(FileUtils::getInstance()->getStringFromFile(QKUniqData::instance()->getBundlePath() +
-                                                                         "/log_channels.txt"));
+    std::istringstream words(
+        FileUtils::getInstance()->getStringFromFile(QKUniqData::instance()->getBundlePath() + "/log_channels.txt"));
     for (std::string name; words >> name;) {
         std::string separator, value;
         words >> separator >> value;

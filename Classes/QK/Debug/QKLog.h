@@ -75,7 +75,7 @@ public:
     static bool amIBeingDebugged() { return false; }
 
     // Hears every assertion before it is handled. Tests set it, before other threads run.
-    static void (*assertListener)(const AssertReport&);
+    static std::function<void(const AssertReport&)> assertListener;
 
     QKLog() = delete;
 

@@ -26,7 +26,8 @@ bool contains(const std::string& text, const std::string& part) { return text.fi
 std::string QKFile::getFullPathToFile(const std::string& name, const std::string& extension,
                                       const std::string& folder) {
     const std::string relative = (folder.empty() ? "" : folder + "/") + name + "." + extension;
-    for (const std::string& path : {writablePath() + "editor_norepo/" + relative, writablePath() + relative, relative}) {
+    for (const std::string& path :
+         {writablePath() + "editor_norepo/" + relative, writablePath() + relative, relative}) {
         if (isFileExist(path)) return path;
     }
     return "";
