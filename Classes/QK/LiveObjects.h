@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
+#include <vector>
 
 // The live objects of one thread by their id: a flat hash table, because every deferred call and every notification
 // asks it first. Held in a thread_local; ids are above 0.
@@ -38,6 +40,14 @@ public:
         slots[hole] = Slot();
         --count;
         return true;
+    }
+
+    void eraseAll(const std::set<T*>& objects) {  // of which some may be dead, or live elsewhere
+        std::vector<int> ids;
+        forEach([&](int id, T* object) {
+            if (objects.count(object)) ids.push_back(id);
+        });
+        for (int id : ids) erase(id);
     }
 
     template <class Visit>

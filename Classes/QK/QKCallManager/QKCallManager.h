@@ -54,6 +54,7 @@ public:
 
 private:
     bool isNativeThread() const { return pthread_equal(thread, pthread_self()); }
+    void append(QKFunctionBase function, float interval, int repeat);
 
     static thread_local LiveObjects<const QKCallableProtocol> threadLocalLiveCallables;
 

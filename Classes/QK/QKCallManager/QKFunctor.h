@@ -36,6 +36,9 @@ public:
     virtual ~QKFuncBase() = default;
 
     bool isValid() const;
+    bool isIdle() const { return interval == 0 && elapsed == 0 && repeat == NotQueued; }  // was never queued
+
+    enum { NotQueued = -1, OneShot = -2 };
 
     const QKCallableProtocol* target;  // not ours, perhaps dead: ask isValid first. Null once cancelled
     const int targetId;

@@ -26,13 +26,14 @@ public:
     bool checkIsBackgroundThread() const;
     bool checkIsOneTimeTaskThread() const;  // any thread that is neither
 
-    void scheduleThreadFunc();            // starts the background thread
     void scheduleThreadManagerRunloop();  // has the call manager run the step
 
     void bgThreadRunLoopMember(float);  // never returns
     void oneTimeTaskThreadFuncMember(Task* task);
 
 private:
+    void scheduleThreadFunc();  // starts the background thread
+
     pthread_t* backgroundThread = nullptr;  // set once it runs; never freed, as it runs until the process ends
     pthread_t mainThread;
 };
