@@ -1,5 +1,6 @@
 #include "QK/QKFile/QKFile.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
