@@ -1,0 +1,3 @@
+#include "engine/Geometry.h"
+
+namespace engine {}
