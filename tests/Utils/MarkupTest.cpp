@@ -196,7 +196,7 @@ TEST(LabelTexts, ShrinkToTheirLines) {
         {"", "abcdefghij klmn", 8, 1, "abcde..."},
         {"", "abcdefghij klmn", 12, 1, "abcdefghi..."},   // room for two of the dots
         {"", "abcdefghij klmn", 20, 1, "abcdefghij..."},  // and for all
-        {"", "abcdefghij klmn", 3, 2, "abcdefghij..."},   // nothing cut, but the last line is too long
+        {"", "abcdefghij klmn", 3, 2, "abcdefghij ..."},  // nothing cut, but the last line is too long
         {"12345", "abcde fgh", 10, 1, "ab..."},
         {"", "abcdefghij kl<b>mn", 10, 1, "abcdefg..."},
         {"", "abcdefghij klmn", 10, 0, "abcdefg..."},

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "QK/AMF/Amf.h"
+#include "QK/Localization/QKStringsFromAmf.h"
 #include "Utils/StrUtils.h"
 #include "support/Asserts.h"
+#include "support/WritableFolder.h"
 
 using Texts = std::vector<std::string>;
 
@@ -73,6 +76,8 @@ TEST(StrUtils, CleansTexts) {
 }
 
 TEST(StrUtils, ShortensNumbers) {
+    const WritableFolder folder;
+    QKStringsFromAmf::instance()->init(std::make_shared<Amf>());
     const std::pair<int, Texts> cases[] = {
         // number, price, rounded to one decimal
         {-50000, {"-50000", "-50000", "-50000"}},
