@@ -8,6 +8,8 @@ std::vector<std::string> asserts, logged;
 
 class CleanEnd : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override {
+        engine::Director::getInstance()->runWithScene(nullptr);
+        engine::Director::getInstance()->setGLView(nullptr);
         engine::AutoreleasePool::drain();
         for (const std::string& text : takeAsserts()) ADD_FAILURE() << "unexpected assertion: " << text;
     }
@@ -17,6 +19,12 @@ class CleanEnd : public testing::EmptyTestEventListener {
 
 std::vector<std::string> takeAsserts() { return std::exchange(asserts, {}); }
 std::vector<std::string> takeLog() { return std::exchange(logged, {}); }
+
+engine::Scene* runNewScene() {
+    engine::Scene* scene = engine::Scene::create();
+    engine::Director::getInstance()->runWithScene(scene);
+    return scene;
+}
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
