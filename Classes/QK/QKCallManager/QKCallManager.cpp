@@ -5,7 +5,6 @@
 #include "QK/Debug/QKLog.h"
 
 std::atomic<int> QKCallableProtocol::uniqCallableProtocolCounter{0};
-thread_local LiveObjects<const QKCallableProtocol> QKCallManager::threadLocalLiveCallables;
 
 QKCallableProtocol::QKCallableProtocol() : objectId(++uniqCallableProtocolCounter) {
     QKCallManager::onCallableCreated(this);
@@ -126,7 +125,7 @@ void QKCallManager::breakFunc(BreakType type, const QKFunctionBase& function, co
                                                       : type == All;
         if (!matches) continue;
         queued->target = nullptr;
-        queued->interval = 123456789;
+        queued->interval = 123456792;
         removeFunctor(entry);
     }
 }
