@@ -275,29 +275,37 @@ const Amf& Amf::operator[](const std::string& key) const {
     return entry ? entry->second : undefined();
 }
 
-const Amf& Amf::at(const std::string& key) const {
+const Amf* Amf::find(const std::string& key) const {
     const AmfArray* array = arrayOrNull();
-    const AmfEntry* entry = array && !key.empty() ? array->find(key) : nullptr;
-    return entry ? entry->second : undefined();
+    const AmfEntry* entry = array ? array->find(key) : nullptr;
+    return entry ? &entry->second : nullptr;
 }
 
-bool Amf::isSet(const std::string& key) const {
-    const AmfArray* array = arrayOrNull();
-    return array && array->find(key);
+const Amf& Amf::at(const std::string& key) const {
+    const Amf* element = key.empty() ? nullptr : find(key);
+    return element ? *element : undefined();
 }
 
 void Amf::unset(const std::string& key) { array().erase(key); }
 
-int Amf::getInt(const std::string& key, int def) const { return isSet(key) ? (*this)[key].intValue() : def; }
+int Amf::getInt(const std::string& key, int def) const {
+    const Amf* element = find(key);
+    return element ? element->intValue() : def;
+}
 
-long Amf::getLong(const std::string& key, long def) const { return isSet(key) ? (*this)[key].longValue() : def; }
+long Amf::getLong(const std::string& key, long def) const {
+    const Amf* element = find(key);
+    return element ? element->longValue() : def;
+}
 
 double Amf::getDouble(const std::string& key, double def) const {
-    return isSet(key) ? (*this)[key].doubleValue() : def;
+    const Amf* element = find(key);
+    return element ? element->doubleValue() : def;
 }
 
 std::string Amf::getString(const std::string& key, const std::string& def) const {
-    return isSet(key) ? (*this)[key].toStr() : def;
+    const Amf* element = find(key);
+    return element ? element->toStr() : def;
 }
 
 Amf::iterator Amf::begin() {

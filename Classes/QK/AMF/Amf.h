@@ -111,7 +111,7 @@ public:
     Amf& operator[](const std::string& key);
     const Amf& operator[](const std::string& key) const;
     const Amf& at(const std::string& key) const;
-    bool isSet(const std::string& key) const;
+    bool isSet(const std::string& key) const { return find(key); }
     bool issetInArray(const std::string& key) const { return isSet(key); }
     void unset(const std::string& key);
     int getInt(const std::string& key, int def) const;
@@ -209,10 +209,11 @@ private:
     Type rareType() const;
     Amf& plain() const { return _slot.kind == Missed ? held() : const_cast<Amf&>(*this); }
     Amf& held() const;
-    Holder& holder() const;               // makes it
-    AmfArray& array() const;              // turns the value into one
-    const AmfArray* arrayOrNull() const;  // null for another type
-    void hold(Type type, void* heap) {    // in a fresh value
+    Holder& holder() const;                         // makes it
+    AmfArray& array() const;                        // turns the value into one
+    const AmfArray* arrayOrNull() const;            // null for another type
+    const Amf* find(const std::string& key) const;  // null when missing
+    void hold(Type type, void* heap) {              // in a fresh value
         _slot.heap = heap;
         _slot.room = -1;
         _slot.kind = static_cast<int8_t>(type);
@@ -235,6 +236,8 @@ bool zlibUncompress(const void* envelope, unsigned length, std::vector<unsigned 
 
 // A named element of an array.
 struct AmfEntry {
+    AmfEntry(const AmfEntry&) = delete;  // the copy would not have its own name
+
     const std::string& first;
     Amf second;
 };

@@ -36,6 +36,7 @@ unsigned char* AmfUtils::decryptAmf(const void* bytes, int size, int& outSize) {
 bool AmfUtils::applyPatchToAmf(Amf& target, const std::vector<std::string>& path, const Amf& patch,
                                PatchApplyingWay way, bool create) {
     if (way == SetKey && path.empty()) return false;
+    const Amf value(patch);  // it may come from inside the target
     const size_t steps = way == SetKey ? path.size() - 1 : path.size();
     Amf* parent = nullptr;
     Amf* node = &target;
@@ -46,10 +47,10 @@ bool AmfUtils::applyPatchToAmf(Amf& target, const std::vector<std::string>& path
     }
     switch (way) {
         case ReplaceValue:
-            *node = patch;
+            *node = value;
             return true;
         case SetKey:
-            (*node)[path.back()] = patch;
+            (*node)[path.back()] = value;
             return true;
         case RemoveKey:
             if (!parent) return false;

@@ -58,10 +58,18 @@ struct Document {
     template <class Writer>
     static void write(Writer& writer, const Amf& value) {
         switch (value.type()) {
-            case Amf::True: writer.Bool(true); break;
-            case Amf::False: writer.Bool(false); break;
-            case Amf::Integer: writer.Int(value.intValue()); break;
-            case Amf::String: writer.String(value.getConstCharWithoutConversion(), value.strLen()); break;
+            case Amf::True:
+                writer.Bool(true);
+                break;
+            case Amf::False:
+                writer.Bool(false);
+                break;
+            case Amf::Integer:
+                writer.Int(value.intValue());
+                break;
+            case Amf::String:
+                writer.String(value.getConstCharWithoutConversion(), value.strLen());
+                break;
             default:
                 if (value.indexedSize() > 0) {
                     writer.StartArray();
