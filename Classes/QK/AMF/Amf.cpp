@@ -636,7 +636,7 @@ struct Amf::Encoder {
         if (length > 100) {
             flush();
             out.append(from, static_cast<int>(length));
-        } else {
+        } else if (length > 0) {
             reserve(static_cast<int>(length));
             memcpy(at, from, length);
             at += length;
