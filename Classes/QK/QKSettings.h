@@ -11,6 +11,7 @@
 class QKSettings {
 public:
     static QKSettings* instance();
+    QKSettings();  // loads the file
 
     // The value comes first, then the key.
     void setInt(int value, const std::string& key);
@@ -48,7 +49,8 @@ public:
     bool saveSettings();
 
 private:
-    QKSettings();
+    template <class Value>
+    void set(const Value& value, const std::string& key);
 
     static QKSettings* _instance;
 

@@ -6,9 +6,10 @@
 #include <list>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
-class AmfMap;
+class AmfArray;
 class Strap;
 struct AmfEntry;
 
@@ -45,8 +46,8 @@ public:
     using Comparator = bool (*)(const Amf&, const Amf&);
 
     class Val;        // a payload without its value, see below
-    class EncodeEnv;  // AmfCodec.h
-    class DecodeEnv;
+    class EncodeEnv;  // the strings already written, AmfCodec.h
+    class DecodeEnv;  // what references may point to
 
     template <class Entry>
     class Walk;
@@ -56,10 +57,16 @@ public:
     Amf() noexcept : _slot{} {}
     Amf(Type type);
     Amf(const Amf& other);
-    Amf(Amf&& other) noexcept;  // leaves the other undefined
-    Amf(bool value) noexcept;
-    Amf(int value) noexcept;
-    Amf(double value) noexcept;
+    Amf(Amf&& other) noexcept : _slot(other.plain()._slot) { other.plain()._slot = Slot{}; }  // leaves it undefined
+    Amf(bool value) noexcept : _slot{} { _slot.kind = value ? True : False; }
+    Amf(int value) noexcept : _slot{} {
+        _slot.integer = value;
+        _slot.kind = Integer;
+    }
+    Amf(double value) noexcept : _slot{} {
+        _slot.number = value;
+        _slot.kind = Double;
+    }
     Amf(const std::string& text);
     Amf(const char* text);
     Amf(const char* text, unsigned length);
@@ -74,6 +81,7 @@ public:
     Amf& operator=(const Amf& other);
     Amf& operator=(bool value);
     Amf& operator=(int value);
+    Amf& operator=(Type) = delete;  // would store the number: use setType()
     Amf& operator=(double value);
     Amf& operator=(const std::string& text);
     Amf& operator=(const char* text);
@@ -82,7 +90,7 @@ public:
     Amf& operator-=(int value);
 
     // Type and payload. Setting the type the value already has changes nothing.
-    Type type() const;
+    Type type() const { return _slot.kind >= 0 ? Type(_slot.kind) : rareType(); }
     void type(Type type) { setType(type); }
     void setType(Type type) const;
     void undef() { setType(Undefined); }
@@ -103,7 +111,7 @@ public:
     Amf& operator[](const std::string& key);
     const Amf& operator[](const std::string& key) const;
     const Amf& at(const std::string& key) const;
-    bool isSet(const std::string& key) const;
+    bool isSet(const std::string& key) const { return find(key); }
     bool issetInArray(const std::string& key) const { return isSet(key); }
     void unset(const std::string& key);
     int getInt(const std::string& key, int def) const;
@@ -172,33 +180,64 @@ public:
     static int encodeStr(Strap& out, const std::string& text, EncodeEnv& env);
     static int decodeStr(std::string& text, const void* bytes, int length, DecodeEnv& env);
 
-private:
-    void release();
+    friend void swap(Amf& a, Amf& b) noexcept { std::swap(a._slot, b._slot); }
 
-    // A text of up to 14 bytes lies in the value itself, over the first three members; a longer one and all else that
-    // has a size is ours on the heap.
+private:
+    // A text of up to 14 bytes lies in the value itself, over the first three members. What does not fit is ours on
+    // the heap.
     struct Slot {
         union {
             int32_t integer;
             double number;
             void* heap;
         };
-        uint32_t length;
+        uint32_t length;  // of a text on the heap
         uint16_t more;
-        int8_t room;  // bytes a short text leaves free, so that it ends in a zero byte when it leaves none; -1: heap
-        int8_t kind;
+        int8_t room;  // bytes that a text here leaves free: when none, this is its closing zero byte. On the heap: -1
+        int8_t kind;  // the type, or one of these:
     };
+    enum Kind : int8_t {
+        Missed = -1,     // has handed out undefined(), and moved into a Holder for it
+        OtherType = -2,  // a number that is not a marker; kept in integer
+        Elsewhere = -3   // only while decoding: heap is the value meant
+    };
+    struct Holder;
+    struct Decoder;
+    struct Encoder;
+    static constexpr int kInlineText = 14;
+
+    Type rareType() const;
+    Amf& plain() const { return _slot.kind == Missed ? held() : const_cast<Amf&>(*this); }
+    Amf& held() const;
+    Holder& holder() const;                         // makes it
+    AmfArray& array() const;                        // turns the value into one
+    const AmfArray* arrayOrNull() const;            // null for another type
+    const Amf* find(const std::string& key) const;  // null when missing
+    void hold(Type type, void* heap) {              // in a fresh value
+        _slot.heap = heap;
+        _slot.room = -1;
+        _slot.kind = static_cast<int8_t>(type);
+    }
+    void setText(const char* text, size_t length);                                                 // of a fresh value
+    const char* text() const { return static_cast<char*>(_slot.room < 0 ? _slot.heap : &_slot); }  // of a plain text
+    size_t textLength() const { return _slot.room < 0 ? _slot.length : kInlineText - _slot.room; }
+    void release();
+    void render(int indent, std::ostringstream& out) const;
+    static AmfEntry* next(AmfArray* array, AmfEntry* entry, uint32_t& index);
+
     mutable Slot _slot;  // any value may change through a const reference
 };
 
-std::ostream& operator<<(std::ostream& out, const Amf& value);
-void insertTabs(int count, std::ostringstream& out);  // spaces, in truth
+std::ostream& operator<<(std::ostream& out, const Amf& value);  // its dump()
+void insertTabs(int count, std::ostringstream& out);            // spaces, in truth
 
 // Inflates a compressed message: 4 bytes of size, then a zlib stream.
 bool zlibUncompress(const void* envelope, unsigned length, std::vector<unsigned char>& out);
 
 // A named element of an array.
 struct AmfEntry {
+    AmfEntry(const AmfEntry&) = delete;  // the copy would not have its own name
+
     const std::string& first;
     Amf second;
 };
@@ -213,7 +252,6 @@ public:
 
     using Amf::Amf;
     Val(const Array& array);
-    Val(Array&& array);
 
 private:
     friend class Amf;
@@ -230,12 +268,15 @@ public:
     using reference = Entry&;
 
     Walk() = default;
-    Walk(AmfMap* map, AmfEntry* entry, unsigned index) : _map(map), _entry(entry), _index(index) {}
-    operator Walk<const AmfEntry>() const { return {_map, _entry, _index}; }
+    Walk(AmfArray* array, AmfEntry* entry, uint32_t index) : _array(array), _entry(entry), _index(index) {}
+    operator Walk<const AmfEntry>() const { return {_array, _entry, _index}; }
 
     Entry& operator*() const { return *_entry; }
     Entry* operator->() const { return _entry; }
-    Walk& operator++();
+    Walk& operator++() {
+        _entry = next(_array, _entry, _index);
+        return *this;
+    }
     Walk operator++(int) {
         Walk before = *this;
         ++*this;
@@ -245,7 +286,7 @@ public:
     friend bool operator!=(const Walk& a, const Walk& b) { return a._entry != b._entry; }
 
 private:
-    AmfMap* _map = nullptr;
+    AmfArray* _array = nullptr;
     AmfEntry* _entry = nullptr;  // null at the end
-    unsigned _index = 0;         // where the entry was last seen
+    uint32_t _index = 0;         // where the entry was last seen
 };
