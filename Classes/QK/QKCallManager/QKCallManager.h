@@ -56,7 +56,7 @@ private:
     bool isNativeThread() const { return pthread_equal(thread, pthread_self()); }
     void append(QKFunctionBase function, float interval, int repeat);
 
-    static thread_local LiveObjects<const QKCallableProtocol> threadLocalLiveCallables;
+    inline static thread_local LiveObjects<const QKCallableProtocol> threadLocalLiveCallables;
 
     pthread_t thread;  // the one it serves
     // In queueing order. A cancel only empties an entry; tick() alone unlinks, so it can always go on to the next one.

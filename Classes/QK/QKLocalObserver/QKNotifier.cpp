@@ -4,7 +4,6 @@
 
 std::atomic<int> QKObserverProtocol::uniqObserverProtocolCounter{0};
 std::atomic<int> QKNotifier::protocolCounter{0};
-thread_local LiveObjects<const QKObserverProtocol> QKNotifier::threadLocalLiveObservers;
 
 QKObserverProtocol::QKObserverProtocol() : id(++uniqObserverProtocolCounter) { QKNotifier::onObserverCreated(this); }
 
@@ -32,21 +31,27 @@ void QKNotifier::onObserversEnterThread(std::set<const QKObserverProtocol*> obse
 
 bool QKNotifier::isObjectValid(const QKObserverProtocol* observer) { return observer && isObjectValid(observer->id); }
 
-bool QKNotifier::isObjectValid(int id) { return threadLocalLiveObservers.find(id) != nullptr; }
-
 QKNotifier::QKNotifier() : thread(pthread_self()) {}
 
 QKNotifier::~QKNotifier() = default;
 
 void QKNotifier::changeThread() { thread = pthread_self(); }
 
+std::vector<QKNotifier::Entry>::iterator QKNotifier::Item::place(int id) {
+    return std::lower_bound(observers.begin(), observers.end(), id,
+                            [](const Entry& entry, int id) { return entry.id < id; });
+}
+
 void QKNotifier::processQueue(Item& item) {
     for (const QueuedChange& change : item.queue) {
-        if (change.action == QueuedChange::Add) {
-            item.observers[change.id] = change.observer;
-        } else {
-            item.observers.erase(change.id);
+        const auto entry = item.place(change.id);
+        if (entry != item.observers.end() && entry->id == change.id) {
+            entry->observer = change.observer;
+        } else if (change.action == QueuedChange::Add) {
+            item.observers.insert(entry, {change.id, change.observer});
         }
     }
     item.queue.clear();
+    const auto removed = [](const Entry& entry) { return !entry.observer; };
+    item.observers.erase(std::remove_if(item.observers.begin(), item.observers.end(), removed), item.observers.end());
 }

@@ -24,11 +24,18 @@ public:
         QKObserverProtocol* observer;  // null for a remove
     };
 
+    struct Entry {
+        int id;
+        QKObserverProtocol* observer;  // null: removed, waiting to be erased
+    };
+
     // What one interface has here.
     struct Item {
-        int iterationLevel = 0;                        // notifications of the interface now running
-        std::map<int, QKObserverProtocol*> observers;  // by id; null: removed, waiting to be erased
-        std::vector<QueuedChange> queue;               // in order of arrival
+        int iterationLevel = 0;           // notifications of the interface now running
+        std::vector<Entry> observers;     // by ascending id; only processQueue adds or erases entries
+        std::vector<QueuedChange> queue;  // in order of arrival
+
+        std::vector<Entry>::iterator place(int id);  // where the observer is, or would be
     };
 
     QKNotifier();
@@ -54,7 +61,7 @@ public:
     static void onObserversLeaveThread(std::set<const QKObserverProtocol*> observers);
     static void onObserversEnterThread(std::set<const QKObserverProtocol*> observers);
     static bool isObjectValid(const QKObserverProtocol* observer);
-    static bool isObjectValid(int id);
+    static bool isObjectValid(int id) { return threadLocalLiveObservers.find(id) != nullptr; }
     template <class T>
     static std::map<const QKObserverProtocol*, const T*> getTypedLiveObservers();  // those that are a T as well
 
@@ -64,7 +71,7 @@ private:
     Item& itemOf();
 
     static std::atomic<int> protocolCounter;
-    static thread_local LiveObjects<const QKObserverProtocol> threadLocalLiveObservers;
+    inline static thread_local LiveObjects<const QKObserverProtocol> threadLocalLiveObservers;
 
     pthread_t thread;                          // the one it serves
     std::vector<std::unique_ptr<Item>> items;  // by the number of the interface; null: never named here
@@ -100,8 +107,8 @@ void QKNotifier::removeObserver(int id) {
     }
     Item& item = itemOf<P>();
     item.queue.push_back({QueuedChange::Remove, id, nullptr});
-    const auto found = item.observers.find(id);
-    if (found != item.observers.end()) found->second = nullptr;
+    const auto entry = item.place(id);
+    if (entry != item.observers.end() && entry->id == id) entry->observer = nullptr;
 }
 
 template <class P, class R, class... B, class... A>
@@ -111,15 +118,18 @@ void QKNotifier::notify(R (P::*member)(B...), A&&... args) {
         return;
     }
     Item& item = itemOf<P>();
-    if (item.iterationLevel == 0) processQueue(item);
+    if (item.iterationLevel == 0 && !item.queue.empty()) processQueue(item);
     ++item.iterationLevel;
-    for (auto& [id, observer] : item.observers) {
-        if (!observer) continue;
-        if (!isObjectValid(id)) removeObserver<P>(id);
+    for (const Entry& entry : item.observers) {
+        if (!entry.observer) continue;
+        if (!isObjectValid(entry.id)) {
+            removeObserver<P>(entry.id);
+            continue;
+        }
         // Never forwarded as rvalues: the first observer would empty them for the next.
-        if (observer) (static_cast<P*>(observer)->*member)(args...);
+        (static_cast<P*>(entry.observer)->*member)(args...);
     }
-    if (--item.iterationLevel == 0) processQueue(item);
+    if (--item.iterationLevel == 0 && !item.queue.empty()) processQueue(item);
 }
 
 template <class T>
