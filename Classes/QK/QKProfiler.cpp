@@ -1,5 +1,7 @@
 #include "QK/QKProfiler.h"
 
+#include <fmt/core.h>
+
 #include <algorithm>
 
 #include "QK/Debug/QKLog.h"
@@ -7,6 +9,8 @@
 QKProfiler* QKProfiler::_instance = nullptr;
 
 namespace {
+
+std::string inText(float seconds) { return fmt::format("{:.6f}", seconds); }
 
 void log(const std::string& line) {
     std::stringstream text(line);
@@ -41,7 +45,7 @@ float QKProfiler::calculateDeltaTime(timeval* from) {
 }
 
 std::string QKProfiler::delta() {
-    const std::string seconds = std::to_string(calculateDeltaTime(&lastTime));
+    const std::string seconds = inText(calculateDeltaTime(&lastTime));
     getTimeVal(&lastTime);
     return seconds;
 }
@@ -88,13 +92,13 @@ void QKProfiler::finishTicker(int id, bool nested) {
     TickerData& ticker = tickers[id];
     if (ticker.isRunning) stopTicker(id);
     ticker.isUsed = false;
-    log(indentation() + ticker.name + " finished : " + std::to_string(ticker.totalTime) + " summary");
+    log(indentation() + ticker.name + " finished : " + inText(ticker.totalTime) + " summary");
     if (nested) decTickerNesting(id);
 }
 
 void QKProfiler::logTicker(int id, std::string text) {
     TickerData& ticker = tickers[id];
-    const std::string seconds = std::to_string(calculateDeltaTime(&ticker.startTime));
+    const std::string seconds = inText(calculateDeltaTime(&ticker.startTime));
     log(indentation() + ticker.name + " for now : " + seconds + " / " + text);
 }
 

@@ -4,8 +4,17 @@
 #include <sstream>
 
 #include "QK/AndroidLogStream.h"
+#include "QK/UniqData/QKUniqData.h"
 
 int QKTime() { return static_cast<int>(std::time(nullptr)); }
+
+std::string declension(int n, std::string one, std::string few, std::string many) {
+    if (QKUniqData::instance()->getDeviceLanguage() != "ru") return n == 1 ? one : few;
+    const int digit = n % 10;
+    const int lastTwo = n % 100;
+    if (digit == 0 || digit > 4 || (lastTwo >= 10 && lastTwo <= 20)) return many;
+    return digit <= 1 ? one : few;
+}
 
 std::string formatHugeNumber(int n) {
     std::ostringstream text;

@@ -5,6 +5,8 @@
 
 int QKTime();  // seconds since 1970
 
+// The form of a word after a number, in the language of the device: "1 coin, 2 coins" or, in Russian, three forms.
+std::string declension(int n, std::string one, std::string few, std::string many);
 std::string formatHugeNumber(int n);  // 1234567 as "1 234 567"
 
 // Appends the pieces between the delimiters, empty ones too.

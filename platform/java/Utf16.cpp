@@ -54,8 +54,10 @@ std::string toUtf8(const jchar* units, size_t count) {
             continue;
         }
         const int following = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-        text += static_cast<char>((0xF00 >> following & 0xFF) | character >> (6 * following));
-        for (int i2 = following - 1; i2 >= 0; i2--) text += static_cast<char>(0x80 | (character >> (6 * i2) & 0x3F));
+        text += static_cast<char>((0xFF00 >> (following + 1) & 0xFF) | character >> (6 * following));
+        for (int left = following - 1; left >= 0; left--) {
+            text += static_cast<char>(0x80 | (character >> (6 * left) & 0x3F));
+        }
     }
     return text;
 }

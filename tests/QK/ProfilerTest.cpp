@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <iostream>
+#include <regex>
+
+#include "QK/Debug/QKLog.h"
 #include "QK/QKProfiler.h"
+#include "support/WritableFolder.h"
 
 TEST(QKProfiler, MeasuresSeconds) {
     QKProfiler profiler;
@@ -30,4 +35,39 @@ TEST(QKProfiler, HandsOutFreeTickers) {
     EXPECT_EQ(profiler.findTickerId(), 2) << "started, but never added";
     for (int id = 0; id < 100; ++id) profiler.addTicker(id, "", false);
     EXPECT_EQ(profiler.findTickerId(), 0) << "all are in use";
+}
+
+TEST(QKProfiler, LogsLapsAndNestedTickers) {
+    const WritableFolder folder;
+    std::stringstream console;
+    std::streambuf* const before = std::cout.rdbuf(console.rdbuf());
+    QKLog::initQKLogFileStream("");
+    QKLog::setEnableLogging(true);
+    QKLog::setLogChannelEnabled("PROFL", true);
+
+    QKProfiler profiler;
+    profiler.logTimer("scroll : 1s");
+    const int outer = profiler.addTicker(-1, "outer", true);
+    const int inner = profiler.addTicker(-1, "inner", true);
+    // Never started, its time counts from 1970; stopped twice, it counts twice.
+    profiler.stopTicker(inner);
+    profiler.stopTicker(inner);
+    profiler.finishTicker(inner, true);
+    profiler.startTicker(outer);
+    profiler.logTicker(outer, "half");
+    for (int i = 0; i < 7; ++i) profiler.incTickerNesting(outer);
+    profiler.logTicker(outer, "deep");
+    for (int i = 0; i < 20; ++i) profiler.decTickerNesting(outer);
+    profiler.incTickerNesting(outer);
+    profiler.incTickerNesting(outer);
+    profiler.finishTicker(outer, false);
+    std::cout.rdbuf(before);
+
+    const std::regex expected(
+        "PROFL: time passed for scroll : 1s :: 0\\.\\d{6}\n"
+        "PROFL: \tinner finished : [3-9]\\d{9}\\.0{6} summary\n"
+        "PROFL: outer for now : 0\\.\\d{6} / half\n"
+        "PROFL: \t\t\t\touter for now : 0\\.\\d{6} / deep\n"
+        "PROFL: \touter finished : 0\\.\\d{6} summary\n");
+    EXPECT_TRUE(std::regex_match(console.str(), expected)) << console.str();
 }

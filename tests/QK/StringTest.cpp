@@ -3,6 +3,8 @@
 #include <climits>
 
 #include "QK/QKString.h"
+#include "java/JniHelper.h"
+#include "java/Machine.h"
 
 using Parts = std::vector<std::string>;
 
@@ -12,6 +14,28 @@ TEST(QKString, GroupsDigits) {
         {-1234, "-1 234"}, {1234567, "1 234 567"}, {INT_MIN, "-2 147 483 648"}};
     for (const auto& [n, text] : cases) EXPECT_EQ(formatHugeNumber(n), text);
 }
+
+namespace {
+
+// The words for the numbers, on a device of that language.
+std::string wordsFor(const std::string& language, const std::vector<int>& numbers) {
+    java::JniHelper::setJavaVM(java::Machine::get().vm());
+    java::Machine::get().on("xy/lynx/games/mobile/unique/Unique", "getLanguage", "()Ljava/lang/String;",
+                            [language](java::Ref, const std::vector<java::Value>&) { return language; });
+    std::string words;
+    for (int n : numbers) words += declension(n, "one ", "few ", "many ");
+    return words;
+}
+
+}  // namespace
+
+TEST(QKString, DeclinesRussianWords) {
+    EXPECT_EQ(wordsFor("RU", {1, 21, 101, -1}), "one one one one ");
+    EXPECT_EQ(wordsFor("RU", {2, 4, 22, 24}), "few few few few ");
+    EXPECT_EQ(wordsFor("RU", {0, 5, 11, 14, 20, 30, 111, 114}), "many many many many many many many many ");
+}
+
+TEST(QKString, DeclinesOtherWords) { EXPECT_EQ(wordsFor("en", {0, 1, 2, 5, 21}), "few one few few few "); }
 
 TEST(QKString, SplitsAndJoins) {
     struct {
