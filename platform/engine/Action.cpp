@@ -1,19 +1,101 @@
 #include "engine/Action.h"
 
+#include <algorithm>
+
+#include "engine/Node.h"
+
 namespace engine {
 
 bool IntervalAction::initWithDuration(float seconds) {
     duration = seconds;
     return true;
 }
-void IntervalAction::startWithTarget(Node* node) { Action::startWithTarget(node); }
-void IntervalAction::step(float) {}
-float IntervalAction::unusedTime(float dt) const { return dt; }
 
-void ActionManager::addAction(Action*, Node*) {}
-void ActionManager::removeAction(Action*) {}
-void ActionManager::removeAllActionsFromTarget(Node*) {}
-Action* ActionManager::getActionByTag(int, const Node*) const { return nullptr; }
-void ActionManager::update(float) {}
+void IntervalAction::startWithTarget(Node* node) {
+    Action::startWithTarget(node);
+    elapsed = 0;
+    stepped = false;
+}
+
+void IntervalAction::step(float dt) {
+    stepped = true;
+    elapsed += dt;
+    update(elapsed < duration ? static_cast<float>(elapsed / duration) : 1.f);
+}
+
+float IntervalAction::unusedTime(float dt) const {
+    return std::max(0.f, std::min(dt, static_cast<float>(elapsed - duration)));
+}
+
+void ActionManager::addAction(Action* action, Node* target) {
+    ENGINE_ASSERT(action && target, "can't run an action that is null, or without a node");
+    if (!action || !target) return;
+    ENGINE_ASSERT(!action->owner, "can't run an action that is running");
+    if (action->owner) return;
+
+    action->retain();
+    action->owner = target;
+    action->fresh = true;
+    action->place = actions.size();
+    actions.push_back(action);
+    Action** last = &target->firstAction;
+    while (*last) last = &(*last)->next;
+    *last = action;
+    action->startWithTarget(target);
+}
+
+void ActionManager::removeAction(Action* action) {
+    if (!action || !action->owner) return;
+    Action** link = &action->owner->firstAction;
+    while (*link != action) link = &(*link)->next;
+    *link = action->next;
+    action->next = nullptr;
+    action->owner = nullptr;
+    actions[action->place] = nullptr;
+    gaps = true;
+    action->stop();
+    action->target = nullptr;
+    action->release();
+}
+
+void ActionManager::removeAllActionsFromTarget(Node* target) {
+    const RefPtr<Node> kept(target);
+    // What its end starts anew stays.
+    for (size_t count = actions.size(); target->firstAction && target->firstAction->place < count;) {
+        removeAction(target->firstAction);
+    }
+}
+
+Action* ActionManager::getActionByTag(int tag, const Node* target) const {
+    for (Action* action = target->firstAction; action; action = action->next) {
+        if (action->tag == tag) return action;
+    }
+    return nullptr;
+}
+
+void ActionManager::update(float dt) {
+    if (gaps) {
+        gaps = false;
+        size_t end = 0;
+        for (Action* action : actions) {
+            if (!action) continue;
+            action->place = end;
+            actions[end++] = action;
+        }
+        actions.resize(end);
+    }
+    // A step may stop, start and free anything. What it starts comes behind, and waits for the next frame.
+    const size_t count = actions.size();
+    for (size_t i = 0; i < count; ++i) {
+        Action* action = actions[i];
+        if (!action || !action->owner->mayAct()) continue;
+        const RefPtr<Node> node(action->owner);
+        const RefPtr<Action> kept(action);
+        const bool first = action->fresh;
+        action->fresh = false;
+        action->step(first ? 0 : dt);
+        if (actions[i] == action && action->isDone()) removeAction(action);
+    }
+}
 
 }  // namespace engine

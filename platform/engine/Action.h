@@ -23,16 +23,21 @@ public:
     void setTag(int value) { tag = value; }
     int getTag() const { return tag; }
 
-protected:
-    friend class Sequence;
-    virtual float unusedTime(float dt) const { return dt; }  // of the last step, once done
+    // For those who chain actions: how much of the last step, of dt seconds, was left when this one was done.
+    virtual float unusedTime(float dt) const { return dt; }
 
+protected:
     Node* target = nullptr;
 
 private:
     friend class ActionManager;
+    friend class Node;
 
     int tag = -1;
+    bool fresh = false;      // not stepped by the manager yet
+    size_t place = 0;        // in the manager's list
+    Node* owner = nullptr;   // the node that the manager runs it on
+    Action* next = nullptr;  // of the same node
 };
 
 // An action with a duration.
@@ -43,11 +48,11 @@ public:
 
     void startWithTarget(Node* node) override;
     void step(float dt) override;
-    bool isDone() const override { return elapsed >= duration && stepped; }
+    bool isDone() const override { return stepped && !(elapsed < duration); }
 
-protected:
     float unusedTime(float dt) const override;
 
+protected:
     double elapsed = 0;  // seconds
     float duration = 0;
     bool stepped = false;  // an action without duration still gets its one update
@@ -56,7 +61,7 @@ protected:
 // Steps the actions of all nodes. The director owns it.
 class ActionManager {
 public:
-    void addAction(Action* action, Node* target);  // starts it at once
+    void addAction(Action* action, Node* target);  // starts it at once; the first step comes with the next update
     void removeAction(Action* action);
     void removeAllActionsFromTarget(Node* target);
     Action* getActionByTag(int tag, const Node* target) const;
@@ -64,7 +69,8 @@ public:
     void update(float dt);
 
 private:
-    std::vector<Action*> actions;
+    std::vector<Action*> actions;  // retained, in order of arrival; null where one was removed
+    bool gaps = false;
 };
 
 }  // namespace engine

@@ -39,7 +39,7 @@ public:
     MoveBy* reverse() const override { return create(duration, -by); }
 
 private:
-    Vec2 by, done;
+    Vec2 by, from, last;  // last: where this action put the node
 };
 
 class ScaleTo : public IntervalAction {
@@ -143,13 +143,14 @@ public:
     Sequence* clone() const override;
     Sequence* reverse() const override;
 
-protected:
     float unusedTime(float dt) const override;
 
 private:
     RefVector<Action> actions;
     size_t current = 0;
-    float unused = 0;
+    bool currentStarted = false;
+    unsigned run = 0;  // counts starts and stops, which may come from within a step
+    float unused = 0;  // seconds of the last step
 };
 
 class RepeatForever : public IntervalAction {
@@ -164,6 +165,7 @@ public:
 
 private:
     RefPtr<IntervalAction> action;
+    unsigned run = 0;  // as of a sequence
 };
 
 // Done within one step.

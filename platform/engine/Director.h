@@ -38,6 +38,7 @@ public:
     void setScissorEnabled(bool value);
     bool isScissorEnabled() const;
     void setScissorInPoints(float x, float y, float width, float height);
+    const Rect& getScissorBox() const { return scissorBox; }  // pixels of the frame, y up
 
     // From the host; pixels of the frame, y down.
     void handleTouches(EventTouch::Code code, int count, const int* ids, const float* x, const float* y);
@@ -46,8 +47,11 @@ public:
 private:
     Size designSize;  // (0,0): as the frame
     bool scissorEnabled = false;
+    Rect scissorBox;
     RefVector<Touch> touches;  // the fingers that are down
 };
+
+class Statistics;
 
 // Runs the frames: actions, updates, timers, visit, drawing, swap. It owns the parts of the engine that exist once.
 class Director {
@@ -64,6 +68,8 @@ public:
     bool isDisplayStats() const { return displayStats; }
     void setBuildText(const std::string& text) { buildText = text; }    // shown with the statistics
     void setServerText(const std::string& text) { serverText = text; }  // likewise
+    void setUserText(const std::string& text) { userText = text; }      // likewise
+    void setDisplayDrawCalls(bool value) { displayDrawCalls = value; }  // among the statistics
 
     Size getWinSize() const;  // points
     Size getWinSizeInPixels() const;
@@ -83,8 +89,8 @@ public:
     void pause() { paused = true; }
     void resume();
     bool isPaused() const { return paused; }
-    void mainLoop();  // one frame with the time since the last one
-    void mainLoop(float dt);
+    void mainLoop();          // one frame with the time since the last one; 0 after a start or a pause
+    void mainLoop(float dt);  // one frame with this time, in seconds
 
     void pushMatrix() { matrices.push_back(matrices.back()); }
     void popMatrix() {
@@ -103,6 +109,9 @@ public:
 
 private:
     Director();
+    ~Director();
+    void drawFrame();
+    void drawStatistics();
     static Director* createInstance();
     static Director* instance;  // never destroyed
 
@@ -118,10 +127,13 @@ private:
     Mat4 projection;
 
     double animationInterval = 1.0 / 60;  // seconds between frames, kept by the host
-    double lastFrame = -1;                // seconds of the steady clock; below 0: the next frame has dt 0
+    double lastFrame = -1;                // seconds of the steady clock; below 0: time starts with the next frame
+    bool inFrame = false;
     bool stopped = false, paused = false;
     bool displayStats = false;
-    std::string buildText, serverText;
+    bool displayDrawCalls = true;
+    std::string buildText, serverText, userText;
+    std::unique_ptr<Statistics> statistics;  // made when they are first shown
 };
 
 // The game. Its constructor registers it; the host calls the rest.
@@ -138,10 +150,10 @@ public:
     virtual void applicationWillEnterForeground() {}
     virtual void setAnimationInterval(double seconds);
     virtual void initContextAttributes() {}
-    virtual int getCurrentLanguage();
-    virtual const char* getCurrentLanguageCode();  // two letters
-    virtual int getTargetPlatform();
-    virtual bool openURL(const std::string& url);  // http, https and market only
+    virtual int getCurrentLanguage();              // 0 English, 1 Russian, 2 any other
+    virtual const char* getCurrentLanguageCode();  // of the device, two letters
+    virtual int getTargetPlatform();               // 0: a desktop
+    virtual bool openURL(const std::string& url);  // http, https and market only; whether it was handed on
     virtual void applicationScreenSizeChanged(int width, int height);
 };
 

@@ -42,7 +42,9 @@ bool climbsOut(const std::string& name, size_t from = 0) {
 }
 
 bool isBelow(const std::string& path, const std::string& folder) {
-    const std::string root = joined(fs::path(folder).lexically_normal().string(), "");
+    std::error_code error;
+    const std::string root = joined(fs::absolute(folder, error).lexically_normal().string(), "");
+    if (root.empty()) return false;
     const std::string normal = fs::path(path).lexically_normal().string();
     return normal.size() > root.size() && startsWith(normal, root);
 }
@@ -113,9 +115,9 @@ std::string FileUtils::fullPathForFilename(const std::string& name) const {
 
     if (name[0] == '/') {
         if (!isRegularFile(name)) return "";
-        if (isBelow(name, writable()) || isBelow(name, fs::absolute(assets).string())) return name;
+        if (isBelow(name, writable()) || isBelow(name, assets)) return name;
         for (const std::string& path : searchPaths) {
-            if (!path.empty() && isBelow(name, fs::absolute(path).string())) return name;
+            if (!path.empty() && isBelow(name, path)) return name;
         }
         return "";
     }

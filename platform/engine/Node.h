@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "engine/Base.h"
@@ -166,32 +167,55 @@ protected:
     virtual void childAttached(Node*) {}  // for batch nodes
     virtual void childDetached(Node*) {}
 
-    Mat4 modelView;  // of the last visit
-
 private:
     friend class ActionManager;
-    friend class EventDispatcher;
 
+    // A rotation in space and an additional transform: few nodes have them.
+    struct Extra {
+        bool hasRotation = false;  // instead of the skews
+        Quaternion rotation;
+        AffineTransform additional;
+    };
+
+    void insertChild(Node* child, int z, int newTag);
+    void detachChild(Node* child, bool cleanup);  // it is no longer in the list
+    void updateAxes() const;
+    bool mayAct() const { return running && !paused; }
+
+    // What every frame needs stands together, in the order of use.
+    mutable float axisXx = 1, axisXy = 0, axisYx = 0, axisYy = 1;  // the node's axes in the parent, scaled
     Vec2 position, anchorPointInPoints;
-    float scaleX = 1, scaleY = 1;
-    float rotationSkewX = 0, rotationSkewY = 0;
-    Size contentSize;
-    Vec2 anchorPoint;
-
+    mutable bool axesDirty = false;  // scale or skews changed
     bool visible = true;
     bool running = false;
     bool paused = false;
-    bool cascadeOpacity = false, cascadeColor = false, opacityModifyRGB = false;
-    bool hasListeners = false;  // set by the dispatcher: the destructor must remove some
-    uint8_t opacity = 255, displayedOpacity = 255;
-    Color3 color{255, 255, 255}, displayedColor{255, 255, 255};
+    bool resized = true;  // since it was last drawn
+    bool childrenSorted = true;
+    bool cascadeOpacity = false, cascadeColor = false;
+    mutable std::unique_ptr<Extra> extra;
+
+protected:
+    Mat4 modelView;  // of the last visit
+
+private:
+    RefVector<Node> children;
     int localZOrder = 0;
     float globalZOrder = 0;
-
-    Node* parent = nullptr;  // not retained
-    RefVector<Node> children;
+    uint64_t arrival = 0;  // orders children of equal z
+    Size contentSize;
+    uint8_t displayedOpacity = 255;
+    Color3 displayedColor{255, 255, 255};
+    uint8_t opacity = 255;
+    Color3 color{255, 255, 255};
     RefPtr<GLProgramState> programState;
+
+    float scaleX = 1, scaleY = 1;
+    float rotationSkewX = 0, rotationSkewY = 0;
+    Vec2 anchorPoint;
+    Node* parent = nullptr;         // not retained
+    Action* firstAction = nullptr;  // of a list that the action manager keeps
     int tag = -1, nodeId = -1;
+    bool opacityModifyRGB = false;
     std::string name;
 };
 

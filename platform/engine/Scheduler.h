@@ -2,7 +2,10 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
+#include <unordered_map>
+#include <vector>
 
 namespace engine {
 
@@ -37,7 +40,19 @@ public:
     void update(float dt);  // dt is scaled already
 
 private:
+    struct Entry;
+
+    void add(std::unique_ptr<Entry> entry);
+    void remove(const void* target, const std::string* key, bool all);  // key null: the update
+    void settle();
+
     float timeScale = 1;
+    bool updating = false;                                         // removed entries stay allocated meanwhile
+    bool dirty = false;                                            // some entries are removed
+    std::vector<std::unique_ptr<Entry>> updates;                   // by priority, then registration
+    std::vector<std::unique_ptr<Entry>> timers;                    // by registration
+    std::vector<std::unique_ptr<Entry>> arrived;                   // they join the others when the next frame begins
+    std::unordered_map<const void*, std::vector<Entry*>> targets;  // the live entries of each
 };
 
 }  // namespace engine
