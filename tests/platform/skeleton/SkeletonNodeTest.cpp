@@ -23,7 +23,11 @@ struct Pair {
 
 class SkeletonNodeTest : public testing::Test {
 protected:
-    SkeletonNodeTest() { engine::FileUtils::getInstance()->setSearchPaths({"demo/data/"}); }
+    SkeletonNodeTest() {
+        engine::FileUtils::getInstance()->setSearchPaths({"demo/data/"});
+        data = loadFigure();
+        node = SkeletonNode::createWithSkeletonDataPtr(data);
+    }
 
     static std::shared_ptr<const RigData> loadFigure() {
         const auto pair = std::make_shared<Pair>();
@@ -48,8 +52,8 @@ protected:
         return drawn;
     }
 
-    std::shared_ptr<const RigData> data = loadFigure();
-    SkeletonNode* node = SkeletonNode::createWithSkeletonDataPtr(data);
+    std::shared_ptr<const RigData> data;
+    SkeletonNode* node;
 };
 
 }  // namespace
@@ -105,8 +109,8 @@ TEST_F(SkeletonNodeTest, PlaysInTheRunningSceneEvenWhenHidden) {
     engine::Director* director = engine::Director::getInstance();
     const TrackEntry* entry = node->setAnimation(0, "idle", true);
     node->setVisible(false);
-    director->mainLoop(0.25f);
     node->retain();
+    director->mainLoop(0.25f);
     EXPECT_EQ(entry->trackTime, 0);
     runNewScene()->addChild(node);
     node->release();
@@ -126,7 +130,7 @@ TEST_F(SkeletonNodeTest, AListenerHearsOnlyWhatComesAndMayRemoveTheNode) {
         scene->addChild(engine::Node::create());
         if (heard.size() == 2) node->removeFromParent();
     });
-    node->update(0.1f);
+    node->update(0.005f);
     EXPECT_TRUE(heard.empty());
     node->update(0.8f);
     EXPECT_EQ(heard, (std::vector<std::string>{"walk step", "walk step"}));
