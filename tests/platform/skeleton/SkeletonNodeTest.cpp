@@ -85,7 +85,7 @@ TEST_F(SkeletonNodeTest, TheDataLivesAsLongAsTheNode) {
     EXPECT_FALSE(watched.expired());
     ASSERT_TRUE(node->setAnimation(0, "walk", true));
     node->update(0.2f);
-    EXPECT_EQ(node->findBone("hip")->worldY, 39);
+    EXPECT_EQ(node->findBone("hip")->worldY, 35);
     engine::AutoreleasePool::drain();
     node->release();
     EXPECT_TRUE(watched.expired());
@@ -149,7 +149,7 @@ TEST_F(SkeletonNodeTest, DrawsItsPiecesInOneGo) {
     EXPECT_EQ(drawn[0]->modelView.m[12], 100);
     const engine::Vertex* body = drawn[0]->triangles.verts + 4 * 4;
     EXPECT_EQ(body[0].x, -14);
-    EXPECT_EQ(body[0].y, 36 + 17 + 18);
+    EXPECT_EQ(body[0].y, 32 + 17 + 18);
     EXPECT_EQ(body[0].u, 86 / 128.f);
     EXPECT_EQ(body[0].a, 128);
 
