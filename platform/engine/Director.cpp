@@ -129,7 +129,9 @@ Director::Director()
       eventDispatcher(new EventDispatcher),
       renderer(new Renderer),
       textureCache(new TextureCache),
-      matrices(1) {}
+      loadedMatrices(1) {
+    matrices.push_back(&loadedMatrices[0]);
+}
 
 void Director::setGLView(GLView* value) {
     view = value;
@@ -148,6 +150,13 @@ void Director::setProjection2D() {
     const Rect viewport = view->getViewport();
     glViewport(static_cast<int>(viewport.origin.x), static_cast<int>(viewport.origin.y),
                static_cast<int>(viewport.size.width), static_cast<int>(viewport.size.height));
+}
+
+void Director::loadMatrix(const Mat4& matrix) {
+    if (loadedMatrices.size() < matrices.size()) loadedMatrices.resize(matrices.size());
+    Mat4& slot = loadedMatrices[matrices.size() - 1];
+    slot = matrix;
+    matrices.back() = &slot;
 }
 
 void Director::runWithScene(Scene* next) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -92,12 +93,14 @@ public:
     void mainLoop();          // one frame with the time since the last one; 0 after a start or a pause
     void mainLoop(float dt);  // one frame with this time, in seconds
 
+    // The model-view matrix of what is being visited.
     void pushMatrix() { matrices.push_back(matrices.back()); }
+    void pushMatrix(const Mat4& matrix) { matrices.push_back(&matrix); }  // not copied
     void popMatrix() {
         if (matrices.size() > 1) matrices.pop_back();
     }
-    void loadMatrix(const Mat4& matrix) { matrices.back() = matrix; }
-    const Mat4& getMatrix() const { return matrices.back(); }
+    void loadMatrix(const Mat4& matrix);
+    const Mat4& getMatrix() const { return *matrices.back(); }
 
     void purgeCachedData();  // everything that can be loaded again
 
@@ -123,7 +126,8 @@ private:
 
     RefPtr<GLView> view;
     RefPtr<Scene> scene;
-    std::vector<Mat4> matrices;  // never empty
+    std::vector<const Mat4*> matrices;  // never empty
+    std::deque<Mat4> loadedMatrices;    // by their place in the stack
     Mat4 projection;
 
     double animationInterval = 1.0 / 60;  // seconds between frames, kept by the host

@@ -452,8 +452,7 @@ void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t paren
     if (!visible) return;
     const uint32_t flags = isSeenByCamera() ? updateModelView(parentTransform, parentFlags) : 0;
     Director* director = Director::getInstance();
-    director->pushMatrix();
-    director->loadMatrix(modelView);
+    director->pushMatrix(modelView);
 
     sortAllChildren();
     size_t i = 0;  // drawing may change the list

@@ -132,29 +132,33 @@ protected:
 
 // Vertices that the renderer moves by the matrix and joins with their neighbours of equal texture, state and blend.
 // Texture 0 stands for plain white, so that the vertex colours show. A null state is the standard program.
+//
+// Vertices, indices and matrix stay where they are until the frame is drawn. The transform that Node::draw is given
+// does: so a node that only moves hands in its old command again.
 class TrianglesCommand : public RenderCommand {
 public:
     TrianglesCommand() : RenderCommand(Type::triangles) {}
 
-    // The vertices and indices stay where they are until the frame is drawn; the matrix is copied.
     void init(float globalZ, unsigned texture, GLProgramState* state, const BlendFunc& blend,
               const Triangles& triangles, const Mat4& modelView, uint32_t flags) {
         this->globalZ = globalZ;
         this->texture = texture;
+        this->flags = flags;
         this->state = state;
         this->blend = blend;
         this->triangles = triangles;
-        this->modelView = modelView;
-        this->flags = flags;
+        this->modelView = &modelView;
     }
+    void init(float, unsigned, GLProgramState*, const BlendFunc&, const Triangles&, const Mat4&&, uint32_t) = delete;
 
     unsigned texture = 0;
+    uint32_t flags = 0;
     GLProgramState* state = nullptr;  // the node's
     BlendFunc blend;
     Triangles triangles;
-    Mat4 modelView;
-    uint32_t flags = 0;
+    const Mat4* modelView = nullptr;
 };
+static_assert(sizeof(void*) != 8 || sizeof(TrianglesCommand) == 64, "one cache line");
 
 // Calls a function in its turn, with everything before it already drawn and no buffer bound; also without GL.
 class CallbackCommand : public RenderCommand {

@@ -52,7 +52,8 @@ void Statistics::draw(Renderer* renderer, const std::vector<std::string>& lines)
     }
     const Triangles triangles{verts.data(), indices.data(), static_cast<int>(verts.size()),
                               static_cast<int>(indices.size())};
-    command.init(0, 0, nullptr, BlendFunc::plain(), triangles, Mat4(), 0);
+    static const Mat4 identity;
+    command.init(0, 0, nullptr, BlendFunc::plain(), triangles, identity, 0);
     renderer->addCommand(&command);
 }
 
