@@ -146,7 +146,7 @@ TEST_F(SkeletonNodeTest, DrawsItsPiecesInOneGo) {
     ASSERT_EQ(drawn.size(), 1u);
     EXPECT_EQ(drawn[0]->triangles.vertCount, 7 * 4);
     EXPECT_EQ(drawn[0]->triangles.indexCount, 7 * 6);
-    EXPECT_EQ(drawn[0]->modelView.m[12], 100);
+    EXPECT_EQ(drawn[0]->modelView->m[12], 100);
     const engine::Vertex* body = drawn[0]->triangles.verts + 4 * 4;
     EXPECT_EQ(body[0].x, -14);
     EXPECT_EQ(body[0].y, 32 + 17 + 18);
