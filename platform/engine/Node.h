@@ -180,6 +180,7 @@ private:
     void insertChild(Node* child, int z, int newTag);
     void detachChild(Node* child, bool cleanup);  // it is no longer in the list
     void updateAxes() const;
+    bool updateSpatialModelView(const Mat4& parentTransform);  // with all its dimensions; whether it changed
     bool mayAct() const { return running && !paused; }
 
     // What every frame needs stands together, in the order of use.
