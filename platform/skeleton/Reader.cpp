@@ -14,7 +14,6 @@ namespace skeleton {
 namespace {
 
 constexpr int LARGEST_PAGE = 16384;  // pixels
-constexpr size_t MOST_SLOTS = 4096;  // of a figure, which is drawn with 16-bit indices
 
 // "12, 34"
 std::pair<int, int> twoNumbers(const std::string& text) {

@@ -15,6 +15,8 @@ class Texture;
 // Lengths are points, y up; angles are degrees, counter-clockwise.
 namespace skeleton {
 
+constexpr size_t MOST_SLOTS = 4096;  // of a figure, which is drawn with 16-bit indices
+
 using Color = std::array<float, 4>;  // red, green, blue, alpha from 0 to 1
 
 struct Placing {

@@ -21,10 +21,11 @@ protected:
     static void answer(const char* method, const std::string& text) {
         answer("xy/lynx/games/mobile/unique/Unique", method, "()Ljava/lang/String;", text);
     }
+    static QKUniqData& data() { return *QKUniqData::instance(); }
+    static void startAgain() { delete QKUniqData::instance(); }
     static std::string storedLanguage() { return QKSettings::instance()->stringForKey("lang"); }
 
     const WritableFolder folder;
-    QKUniqData& data = *QKUniqData::instance();
 };
 
 }  // namespace
@@ -37,44 +38,46 @@ TEST_F(QKUniqDataTest, AsksTheJavaSide) {
     answer("xy/lynx/games/mobile/QK", "getLocalTimeZone", "()F", 5.5f);
     answer("com/kq/gravetide/Gravetide", "getAppCreationTime", "()I", 1527868297);
     answer("xy/lynx/korvservice/KorvServiceCpp", "getOpenUDID", "()Ljava/lang/String;", std::string("device"));
-    EXPECT_EQ(data.getGameVersion(), "1.5.1");
-    EXPECT_EQ(data.getBundleIdentifier(), "com.kq.gravetide");
-    EXPECT_EQ(data.getUsedMemory(), 2048);  // nobody tells what is free
-    EXPECT_EQ(data.getLocalTimeZone(), 5.5f);
-    EXPECT_EQ(data.getAppCreationTime(), 1527868297);
-    EXPECT_EQ(data.getUniqueIdentifier(), "device");
-    EXPECT_EQ(data.getCountry(), "");
+    EXPECT_EQ(data().getGameVersion(), "1.5.1");
+    EXPECT_EQ(data().getBundleIdentifier(), "com.kq.gravetide");
+    EXPECT_EQ(data().getUsedMemory(), 2048);  // nobody tells what is free
+    EXPECT_EQ(data().getLocalTimeZone(), 5.5f);
+    EXPECT_EQ(data().getAppCreationTime(), 1527868297);
+    EXPECT_EQ(data().getUniqueIdentifier(), "device");
+    EXPECT_EQ(data().getCountry(), "");
     EXPECT_EQ(java::Machine::get().liveLocalReferences(), before);
 }
 
 TEST_F(QKUniqDataTest, TheGamesLanguageIsTheServersThenTheStoredThenTheDevices) {
     QKUniqData::engineLanguageCode = [] { return "en"; };
-    EXPECT_EQ(data.getLanguage(), "en");
+    EXPECT_EQ(data().getLanguage(), "en");
     EXPECT_EQ(storedLanguage(), "en");
-    data.setLanguage("ru");
-    EXPECT_EQ(data.getLanguage(), "ru");
+    data().setLanguage("ru");
+    EXPECT_EQ(data().getLanguage(), "ru");
     EXPECT_EQ(storedLanguage(), "ru");
 
-    EXPECT_EQ(QKUniqData().getLanguage(), "ru");  // the next launch
+    startAgain();
+    EXPECT_EQ(data().getLanguage(), "ru");
 }
 
 TEST_F(QKUniqDataTest, RefusesALanguageThatIsNoPlainWord) {
-    data.setLanguage("pt_BR-1");
-    for (const char* code : {"../../etc", "en/", "e n", "e\xc3\xa9", "aaaaaaaaaaaaaaaaa"}) data.setLanguage(code);
-    EXPECT_EQ(data.getLanguage(), "pt_BR-1");
+    data().setLanguage("pt_BR-1");
+    for (const char* code : {"../../etc", "en/", "e n", "e\xc3\xa9", "aaaaaaaaaaaaaaaaa"}) data().setLanguage(code);
+    EXPECT_EQ(data().getLanguage(), "pt_BR-1");
     EXPECT_EQ(storedLanguage(), "pt_BR-1");
 
     QKSettings::instance()->setString("../x", "lang");
     QKUniqData::engineLanguageCode = [] { return "en"; };
-    EXPECT_EQ(QKUniqData().getLanguage(), "en");
+    startAgain();
+    EXPECT_EQ(data().getLanguage(), "en");
 }
 
 TEST_F(QKUniqDataTest, TheDevicesLanguageIsAskedUntilItIsKnown) {
-    EXPECT_EQ(data.getDeviceLanguage(), "");
+    EXPECT_EQ(data().getDeviceLanguage(), "");
     answer("getLanguage", "RU");
-    EXPECT_EQ(data.getDeviceLanguage(), "ru");
+    EXPECT_EQ(data().getDeviceLanguage(), "ru");
     answer("getLanguage", "en");
-    EXPECT_EQ(data.getDeviceLanguage(), "ru");
+    EXPECT_EQ(data().getDeviceLanguage(), "ru");
 }
 
 TEST_F(QKUniqDataTest, ReachabilityTellsChanges) {

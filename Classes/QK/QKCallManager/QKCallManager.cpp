@@ -113,20 +113,19 @@ void QKCallManager::breakFunc(BreakType type, const QKFunctionBase& function, co
         QK_ASSERT(false, "executing '" << __func__ << "' at wrong thread");
         return;
     }
-    const QKFunctionBase wanted = function;  // outlives what dies below
     const int targetId = target ? target->getCallableProtocolObjectId() : 0;
     for (QKFunctionBase& entry : entries) {
         QKFuncBase* queued = entry.get();
         if (!queued) continue;
         const bool matches = type == ByTag            ? queued->tag == tag
                              : type == ByTarget       ? queued->targetId == targetId
-                             : type == ByFunction     ? queued == wanted.get()
+                             : type == ByFunction     ? queued == function.get()
                              : type == ByTargetAndTag ? queued->tag == tag && queued->targetId == targetId
                                                       : type == All;
         if (!matches) continue;
         queued->target = nullptr;
         queued->interval = 123456792;
-        removeFunctor(entry);
+        entry = {};
     }
 }
 
@@ -135,9 +134,8 @@ void QKCallManager::removeFunctor(const QKFunctionBase& function) {
         QK_ASSERT(false, "executing '" << __func__ << "' at wrong thread");
         return;
     }
-    const QKFunctionBase removed = function;  // the argument may be one of the entries
     for (QKFunctionBase& entry : entries) {
-        if (entry.get() == removed.get()) entry = {};
+        if (entry.get() == function.get()) entry = {};
     }
 }
 

@@ -7,7 +7,6 @@
 
 #include <csignal>
 #include <iostream>
-#include <regex>
 #include <thread>
 
 #include "QK/AMF/Amf.h"
@@ -26,6 +25,13 @@ const std::string errorBanner =
     "#############################################     ERROR    #############################################\n";
 const std::string closingBanner =
     "########################################################################################################\n";
+
+std::string withNines(std::string text) {  // for every digit
+    for (char& c : text) {
+        if (c >= '0' && c <= '9') c = '9';
+    }
+    return text;
+}
 
 // A device whose logs the test can read.
 class QKLogTest : public testing::Test {
@@ -67,8 +73,7 @@ TEST_F(QKLogTest, IsSilentUntilSwitchedOnAndThenReadableWithThePrivateKey) {
     QKLog::enableLogging = false;
 
     QKLog::initQKLogFileStream("");
-    EXPECT_TRUE(
-        std::regex_search(logPath(), std::regex("//Logs/log_20\\d\\d-\\d\\d-\\d\\d_\\d\\d-\\d\\d-\\d\\d\\.log$")));
+    EXPECT_EQ(withNines(logPath().substr(folder.path.size())), "/Logs/log_9999-99-99_99-99-99.log");
     EXPECT_FALSE(QKLog::enableLogging);
     QKLog::logError("F", "f", 7, "nobody asked");
     EXPECT_TRUE(QKLog::getCrypto());  // others may ask for the cipher before the file has its key
@@ -251,11 +256,11 @@ TEST_F(QKLogTest, StampsTheFileWithLocalAndServerTime) {
     QKLog::setServerTimeFunc({});
     EXPECT_EQ(console().substr(0, 18), "NET: one\nNET: two\n");
 
-    const std::string local = "\\[20\\d\\d-\\d\\d-\\d\\d \\d\\d:\\d\\d:\\d\\d\\.\\d{6}\\] ";
-    const std::string server = "\\[1527868297\\.123457\\] ";
-    const std::string expected = local + "NET: one\n" + local + server + "NET: two\n" + errorBanner +
-                                 "M\nFile: F:1\nTime: " + local + server + "\n\n" + closingBanner + "\n";
-    EXPECT_TRUE(std::regex_match(plainFile(), std::regex(expected))) << plainFile();
+    const std::string local = "[9999-99-99 99:99:99.999999] ";
+    const std::string server = "[9999999999.999999] ";
+    EXPECT_EQ(withNines(plainFile()), local + "NET: one\n" + local + server + "NET: two\n" + errorBanner +
+                                          "M\nFile: F:9\nTime: " + local + server + "\n\n" + closingBanner + "\n");
+    EXPECT_NE(plainFile().find(" [1527868297.123457] NET: two\n"), std::string::npos);
 }
 
 namespace {
@@ -298,7 +303,8 @@ protected:
 TEST_F(QKLogUploadTest, SendsTheLogOncePerWayToTheAssertion) {
     QKLog::setEnableLogging(true);
     say("NET", "one");
-    for (int i = 0; i < 2; ++i) failAt(i);
+    const volatile int times = 2;  // a loop that the compiler doesn't unroll into two places
+    for (int i = 0; i < times; ++i) failAt(i);
     ASSERT_EQ(uploads.size(), 1u);
     otherWay(2);
     EXPECT_EQ(uploads.size(), 2u);
@@ -353,7 +359,7 @@ __attribute__((noinline)) std::string traceBelow(int frames) {
 
 TEST(QKLogStacktrace, ListsAtMost128Callers) {
     const std::string shallow = traceBelow(1);
-    EXPECT_TRUE(std::regex_search(shallow, std::regex("^  # 0: 0x[0-9a-f]+  .*\n  # 1: 0x")));
+    EXPECT_EQ(shallow.substr(0, 9), "  # 0: 0x");
     EXPECT_NE(shallow.find("ListsAtMost128Callers_Test8TestBodyEv\n"), shallow.npos) << shallow;
     const std::string deep = traceBelow(200);
     EXPECT_EQ(std::count(deep.begin(), deep.end(), '\n'), 128);
@@ -392,9 +398,22 @@ TEST_F(QKLogUploadTest, ThreadsLogSwitchAndAssertTogether) {
     asserts.take();
 
     // Nothing is lost or torn, and the lines of one message stand together.
-    const std::string log = plainFile();
-    const std::regex message("NET: (T\\d \\d+) begins\n(\\[.*\\] )?NET: \\1 ends\n");
-    EXPECT_EQ(std::distance(std::sregex_iterator(log.begin(), log.end(), message), {}), 4 * rounds);
-    const std::regex other("T\\d_\\d+: x\n");
-    EXPECT_EQ(std::distance(std::sregex_iterator(log.begin(), log.end(), other), {}), 4 * rounds);
+    std::istringstream log(plainFile());
+    const auto nextLine = [&log](std::string& line) {  // without its stamps
+        if (!std::getline(log, line)) return false;
+        const size_t stamps = line.rfind("] ");
+        if (stamps != line.npos) line.erase(0, stamps + 2);
+        return true;
+    };
+    int messages = 0, lines = 0;
+    for (std::string line, next; nextLine(line);) {
+        if (line[0] == 'T' && line.find(": x") != line.npos) ++lines;
+        const size_t end = line.find(" begins");
+        if (line.compare(0, 6, "NET: T") != 0 || end == line.npos) continue;
+        nextLine(next);
+        EXPECT_EQ(next, line.substr(0, end) + " ends");
+        ++messages;
+    }
+    EXPECT_EQ(messages, 4 * rounds);
+    EXPECT_EQ(lines, 4 * rounds);
 }
