@@ -1,0 +1,163 @@
+#include "skeleton/SkeletonNode.h"
+
+#include <fstream>
+
+#include "platform/engine/EngineTest.h"
+
+using namespace skeleton;
+using engine::TrianglesCommand;
+
+namespace {
+
+// What a game keeps of a loaded pair; disposes in the same order.
+struct Pair {
+    ~Pair() {
+        spSkeletonData_dispose(data);
+        spAtlas_dispose(atlas);
+        spAttachmentLoader_dispose(loader);
+    }
+    Atlas* atlas = nullptr;
+    AttachmentLoader* loader = nullptr;
+    RigData* data = nullptr;
+};
+
+class SkeletonNodeTest : public testing::Test {
+protected:
+    SkeletonNodeTest() {
+        engine::FileUtils::getInstance()->setSearchPaths({"demo/data/"});
+        data = loadFigure();
+        node = SkeletonNode::createWithSkeletonDataPtr(data);
+    }
+
+    static std::shared_ptr<const RigData> loadFigure() {
+        const auto pair = std::make_shared<Pair>();
+        pair->atlas = spAtlas_createFromFile("skeletons/figure.txt.atlas", nullptr);
+        pair->loader = createAttachmentLoader(pair->atlas);
+        SkeletonJson* reader = spSkeletonJson_createWithLoader(pair->loader);
+        pair->data = spSkeletonJson_readSkeletonDataFile(reader, "skeletons/figure.json");
+        EXPECT_EQ(reader->error, "");
+        spSkeletonJson_dispose(reader);
+        return {pair, pair->data};
+    }
+
+    // What the node draws, as the renderer meets it.
+    static std::vector<const TrianglesCommand*> draw(engine::Scene* scene) {
+        std::vector<const TrianglesCommand*> drawn;
+        engine::Renderer* renderer = engine::Director::getInstance()->getRenderer();
+        renderer->trace = [&](const engine::RenderCommand& command) {
+            drawn.push_back(static_cast<const TrianglesCommand*>(&command));
+        };
+        scene->render(renderer);
+        renderer->trace = nullptr;
+        return drawn;
+    }
+
+    std::shared_ptr<const RigData> data;
+    SkeletonNode* node;
+};
+
+}  // namespace
+
+TEST_F(SkeletonNodeTest, ABrokenPairGivesNullAndAReason) {
+    const std::string folder = engine::FileUtils::getInstance()->getWritablePath();
+    engine::FileUtils::getInstance()->setSearchPaths({folder, "demo/data/"});
+    std::ofstream(folder + "lonely.txt.atlas") << "missing.png\nsize: 8,8\n";
+    std::ofstream(folder + "broken.json") << "{";
+    EXPECT_EQ(spAtlas_createFromFile("skeletons/none.txt.atlas", nullptr), nullptr);
+    EXPECT_EQ(spAtlas_createFromFile("lonely.txt.atlas", nullptr), nullptr);
+
+    Pair pair;
+    pair.atlas = spAtlas_createFromFile("skeletons/figure.txt.atlas", nullptr);
+    ASSERT_TRUE(pair.atlas);
+    pair.loader = createAttachmentLoader(pair.atlas);
+    SkeletonJson* reader = spSkeletonJson_createWithLoader(pair.loader);
+    EXPECT_EQ(spSkeletonJson_readSkeletonDataFile(reader, "none.json"), nullptr);
+    EXPECT_EQ(reader->error, "no such file");
+    EXPECT_EQ(spSkeletonJson_readSkeletonDataFile(reader, "broken.json"), nullptr);
+    EXPECT_EQ(reader->error, "expected a name at byte 1");
+    spSkeletonJson_dispose(reader);
+}
+
+TEST_F(SkeletonNodeTest, TheDataLivesAsLongAsTheNode) {
+    const std::weak_ptr<const RigData> watched = data;
+    node->retain();
+    data = nullptr;
+    EXPECT_FALSE(watched.expired());
+    ASSERT_TRUE(node->setAnimation(0, "walk", true));
+    node->update(0.2f);
+    EXPECT_EQ(node->findBone("hip")->worldY, 35);
+    engine::AutoreleasePool::drain();
+    node->release();
+    EXPECT_TRUE(watched.expired());
+}
+
+TEST_F(SkeletonNodeTest, AnEmptyFigureAndUnknownNamesAreHarmless) {
+    for (SkeletonNode* figure : {node, SkeletonNode::createWithSkeletonDataPtr(nullptr)}) {
+        EXPECT_FALSE(figure->setSkin("unknown"));
+        EXPECT_EQ(figure->setAnimation(0, "unknown", true), nullptr);
+        EXPECT_EQ(figure->addAnimation(0, "unknown", true), nullptr);
+        EXPECT_EQ(figure->getCurrent(0), nullptr);
+        EXPECT_EQ(figure->findAnimation("unknown"), nullptr);
+        EXPECT_EQ(figure->findBone("unknown"), nullptr);
+        figure->clearTrack(3);
+        figure->setToSetupPose();
+        figure->update(1);
+    }
+}
+
+TEST_F(SkeletonNodeTest, PlaysInTheRunningSceneEvenWhenHidden) {
+    engine::Director* director = engine::Director::getInstance();
+    const TrackEntry* entry = node->setAnimation(0, "idle", true);
+    node->setVisible(false);
+    node->retain();
+    director->mainLoop(0.25f);
+    EXPECT_EQ(entry->trackTime, 0);
+    runNewScene()->addChild(node);
+    node->release();
+    director->mainLoop(0.25f);
+    EXPECT_EQ(entry->trackTime, 0.25f);
+}
+
+TEST_F(SkeletonNodeTest, AListenerHearsOnlyWhatComesAndMayRemoveTheNode) {
+    engine::Scene* scene = runNewScene();
+    scene->addChild(node);
+    node->setAnimation(0, "walk", true);
+    node->update(9.99f);
+    std::vector<std::string> heard;
+    node->setEventListener([&](TrackEntry* entry, const std::string& event) {
+        heard.push_back(entry->name + " " + event);
+        node->setAnimation(0, "idle", true);
+        scene->addChild(engine::Node::create());
+        if (heard.size() == 2) node->removeFromParent();
+    });
+    node->update(0.005f);
+    EXPECT_TRUE(heard.empty());
+    node->update(0.8f);
+    EXPECT_EQ(heard, (std::vector<std::string>{"walk step", "walk step"}));
+    EXPECT_EQ(node->getParent(), nullptr);
+}
+
+TEST_F(SkeletonNodeTest, DrawsItsPiecesInOneGo) {
+    engine::Scene* scene = runNewScene();
+    scene->addChild(node);
+    node->setPosition(100, 50);
+    node->setOpacity(128);
+    const auto drawn = draw(scene);
+    ASSERT_EQ(drawn.size(), 1u);
+    EXPECT_EQ(drawn[0]->triangles.vertCount, 7 * 4);
+    EXPECT_EQ(drawn[0]->triangles.indexCount, 7 * 6);
+    EXPECT_EQ(drawn[0]->modelView->m[12], 100);
+    const engine::Vertex* body = drawn[0]->triangles.verts + 4 * 4;
+    EXPECT_EQ(body[0].x, -14);
+    EXPECT_EQ(body[0].y, 32 + 17 + 18);
+    EXPECT_EQ(body[0].u, 86 / 128.f);
+    EXPECT_EQ(body[0].a, 128);
+
+    node->setAnimation(0, "hit", false);
+    node->update(0);
+    EXPECT_TRUE(node->setSkin("green"));
+    const engine::Vertex* changed = draw(scene)[0]->triangles.verts;
+    EXPECT_EQ(changed[4 * 4].v, 40 / 128.f);  // the green body
+    EXPECT_EQ(changed[4 * 5].u, 44 / 128.f);  // the hurt face
+    EXPECT_EQ(changed[4 * 4].g * 2, changed[4 * 4].r + 1);
+}
