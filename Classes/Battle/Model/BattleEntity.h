@@ -1,13 +1,13 @@
 #pragma once
 
-#include <map>
-
 #include "Battle/Model/BattleContext.h"
+#include "Battle/Model/Utils/EntityTable.h"
 #include "Battle/Model/Utils/QKVec2.h"
 
 class BattleBullet;
 class BattleMob;
 class BattlePlayer;
+class BattleStateHash;
 
 // Base of everything in a battle, the model included. The model owns them all, through its managers.
 class BattleEntity : public QKCallableProtocol {
@@ -22,7 +22,7 @@ public:
     BattlePlayer* getPlayer(int playerId) const;
     BattleBullet* getBullet(int bulletId) const;
     BattleMob* getMob(int mobId) const;
-    const std::map<int, BattlePlayer*>& getPlayers() const;  // by player id
+    const EntityTable<BattlePlayer>& getPlayers() const;  // by player id
 
     BattleContext& context;
 };

@@ -3,6 +3,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "QK/AMF/Amf.h"
 #include "QK/Observer/UpdateStaticAmfProtocol.h"
 #include "QK/QKSingleton.h"
 

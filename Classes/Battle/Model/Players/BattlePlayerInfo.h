@@ -8,6 +8,8 @@
 
 // A player's numbers at the start of a battle, from skills and boosters.
 struct BattlePlayerStats {
+    static BattlePlayerStats getDefault() { return {150, 0, 5, 10, 0, 5}; }
+
     int hp = 0;
     int hpMult = 0;           // per mille on top
     int bulletsNum = 0;       // in one attack

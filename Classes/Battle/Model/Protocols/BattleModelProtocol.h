@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "Battle/Model/Utils/Fix16.h"
 #include "QK/QKLocalObserver/QKObserverProtocol.h"
 
@@ -42,4 +44,14 @@ public:
     virtual void bulletWillDestroyed(const BattleBullet* /*bullet*/) {}  // getBullet no longer finds it
 
     virtual void playerbilCasted(int /*playerId*/, bool /*casted*/) {}  // nobody tells this
+
+    // Every mob and every ability hears one of these, so the notifier must know which.
+    template <class T>
+    static constexpr auto handlers = std::make_tuple(&T::battleDestructing, &T::directorStateChanged, &T::modelCorruped,
+                                                     &T::turnFinishing, &T::turnFinished, &T::turnStarted,
+                                                     &T::stepBacked, &T::playerDied, &T::playerMoved, &T::playerRised,
+                                                     &T::playerHpChanged, &T::playerAbilCasted, &T::playerDash,
+                                                     &T::playerAttack, &T::bulletWithMobCollision,
+                                                     &T::bulletWithActivatorCollision, &T::bulletWithGroundCollision,
+                                                     &T::bulletLaunched, &T::bulletWillDestroyed);
 };

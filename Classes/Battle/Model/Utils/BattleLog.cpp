@@ -13,10 +13,7 @@ void BattleLogs::write(const char* channel, const std::string& text) const {
     QKLog::logToChannel(channel, line);
 }
 
-void BattleLogs::nestOut() {
-    QK_ASSERT(nesting > 0, "logs nesting error");
-    if (nesting > 0) --nesting;
-}
+void BattleLogs::reportNestingError() const { qkAssertFailed(__FILE__, "nestOut", __LINE__, "logs nesting error"); }
 
 // Empty pieces are left out, except at the end.
 std::vector<std::string> BattleLogs::split(std::string text, const std::string& delimiter) {

@@ -2,6 +2,7 @@
 
 #include <sstream>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "QK/Debug/QKLog.h"
@@ -18,14 +19,20 @@ public:
     // The same, formatted only when somebody reads it.
     template <class... Args>
     void event(const char* format, const Args&... args) const {
-        if (QKLog::enableLogging && enabled) log(text(format, args...));
+        if (enabled && isLogging()) log(text(format, args...));
     }
     template <class... Args>
     void detail(const char* format, const Args&... args) const {
-        if (QKLog::enableLogging && detailEnabled) logDetail(text(format, args...));
+        if (detailEnabled && isLogging()) logDetail(text(format, args...));
     }
 
-    void nestOut();  // closes a level that ++nesting opened; see BattleLogNest
+    void nestOut() {  // closes a level that ++nesting opened; see BattleLogNest
+        if (nesting > 0) {
+            --nesting;
+        } else {
+            reportNestingError();
+        }
+    }
 
     static std::vector<std::string> split(std::string text, const std::string& delimiter);
 
@@ -46,12 +53,26 @@ public:
     bool detailEnabled = false;
 
 private:
+    static bool isLogging() { return QKLog::enableLogging.load(std::memory_order_relaxed); }
+
     static std::string text(const char* plain) { return plain; }
     template <class... Args>
     static std::string text(const char* format, const Args&... args) {
-        return QKFmt(format, args...);
+        return QKFmt(format, shown(args)...);
+    }
+    // The battle's own types as they print themselves
+    template <class T>
+    static auto shown(const T& value) {
+        if constexpr (std::is_arithmetic_v<T> || std::is_convertible_v<T, std::string>) {
+            return value;
+        } else {
+            std::ostringstream out;
+            out << value;
+            return out.str();
+        }
     }
 
+    void reportNestingError() const;
     void write(const char* channel, const std::string& text) const;
 };
 
