@@ -13,6 +13,10 @@ public:
         physics.init({width, height});
     }
 
+    ~TestBattle() {
+        for (const auto& [id, body] : bodies) physics.destroyBody(body);
+    }
+
     int addMob(QKVec2<int> anchor, QKVec2<int> size = {1, 1}) { return add(mobs, BattleBody::Kind::MOB, anchor, size); }
     int addActivator(QKVec2<int> anchor) { return add(activators, BattleBody::Kind::ACTIVATOR, anchor, {1, 1}); }
     void remove(int id) {

@@ -214,8 +214,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     // The arena's edges ahead matter unless the hit lies well inside them, and those behind if the ray begins at one.
     const int32_t toSide = way.signX ? way.x - raw(walls.x) : raw(walls.x + walls.width) - way.x;
     const int32_t toEnd = way.signY ? way.y - raw(walls.y) : raw(walls.y + walls.height) - way.y;
-    const bool startInside = (toSide < raw(walls.width) - BEHIND) & (toEnd < raw(walls.height) - BEHIND);
-    const bool hitInside = (endX - startX < toSide - CLOSE) & (endY - startY < toEnd - CLOSE);
+    const bool startInside = (toSide < raw(walls.width) - BEHIND) && (toEnd < raw(walls.height) - BEHIND);
+    const bool hitInside = (endX - startX < toSide - CLOSE) && (endY - startY < toEnd - CLOSE);
     if (!startInside || !hitInside) {
         // Which of the two ahead comes first shows on which side the ray passes the corner between them.
         const int64_t passes = int64_t{breadth} * toEnd - int64_t{height} * toSide;
@@ -297,7 +297,7 @@ inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight
                                                  int index) const {
     const int32_t toLeft = wayX - sight.halfX;
     const int32_t toBottom = wayY - sight.halfY;
-    if ((wayX + sight.halfX < -BEHIND) | (wayY + sight.halfY < -BEHIND)) return {0, Hit::NONE};
+    if ((wayX + sight.halfX < -BEHIND) || (wayY + sight.halfY < -BEHIND)) return {0, Hit::NONE};
     const int64_t passes = int64_t{ray.mirrorX(ray.dx)} * wayY - int64_t{ray.mirrorY(ray.dy)} * wayX;
     if (std::abs(passes) > sight.reach) return {0, Hit::NONE};
 
