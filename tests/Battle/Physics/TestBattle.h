@@ -60,6 +60,7 @@ public:
         const int id = idOf(bullet);
         if (!quiet) events.push_back("destroy " + std::to_string(id));
         physics.destroyBody(bulletBodies.at(id));
+        bulletBodies.erase(id);
         bullets.erase(id);
     }
 

@@ -68,13 +68,13 @@ private:
                                      QKVec2<Fix16> normal) const;
 
     void buildGrid();
-    bool isActivatorNear(int column, int row) const;
+    bool mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const;
     Hit castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY, int index) const;
     Hit castAtOutline(const GridRay& ray, int index) const;
     int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
 
-    enum { GROUND_EDGE, TOP_EDGE, LEFT_EDGE, RIGHT_EDGE, EDGES };
-    static constexpr int GRID_SIZE = 32;  // a larger arena is left to Box2D
+    enum { GROUND_EDGE, TOP_EDGE, LEFT_EDGE, RIGHT_EDGE, EDGES };  // as they are created
+    static constexpr int GRID_SIZE = 32;                           // a larger arena is left to Box2D
 
     const BattleAreaGeometry geometry;
     const QKRect2<Fix16> walls;

@@ -123,10 +123,16 @@ void BattleArena::buildGrid() {
     gridUsable = true;
 }
 
-bool BattleArena::isActivatorNear(int column, int row) const {
-    const uint32_t columns = bitsFrom(std::max(column - 1, 0)) & bitsUpTo(std::min(column + 1, GRID_SIZE - 1));
+// Beside or behind the point, and later than that.
+bool BattleArena::mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const {
+    const int column = raw(point.x) >> 16;
+    const int row = raw(point.y) >> 16;
+    const uint32_t near = bitsFrom(std::max(column - 1, 0)) & bitsUpTo(std::min(column + 1, GRID_SIZE - 1));
     for (int i = std::max(row - 1, 0); i <= std::min(row + 1, geometry.height - 1); ++i) {
-        if (activatorRows[i] & columns) return true;
+        for (uint32_t columns = activatorRows[i] & near; columns; columns &= columns - 1) {
+            const Hit hit = castAtOutline(ray, cells[i][__builtin_ctz(columns)]);
+            if (hit.edge != Hit::NONE && hit.fraction > fraction) return true;
+        }
     }
     return false;
 }
@@ -161,7 +167,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 
     // Row by row, in each the cells whose blocks the ray may touch.
     constexpr int32_t MARGIN = RIM + CLOSE;
-    uint32_t rowsAhead = usedRows[-way.signY] & bitsFrom(std::max((startY - MARGIN) >> 16, 0));
+    constexpr int32_t PASSED = RIM + 2 * BEHIND;  // with the rounding of the slope
+    uint32_t rowsAhead = usedRows[-way.signY] & bitsFrom(std::max((startY - PASSED) >> 16, 0));
     for (; rowsAhead; rowsAhead &= rowsAhead - 1) {
         const int row = __builtin_ctz(rowsAhead);
         const int32_t enterY = std::max(startY, row * CELL - MARGIN);
@@ -169,7 +176,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
         const int32_t leaveY = std::min(endY, (row + 1) * CELL + MARGIN);
         const int32_t enterX = startX + static_cast<int32_t>((enterY - startY) * slope >> 16);
         const int32_t leaveX = leaveY == endY ? endX : startX + static_cast<int32_t>((leaveY - startY) * slope >> 16);
-        const int firstColumn = std::max((enterX - MARGIN) >> 16, 0);
+        const int firstColumn = std::max((enterX - PASSED) >> 16, 0);
         const int lastColumn = std::min((leaveX + MARGIN) >> 16, GRID_SIZE - 1);
         if (firstColumn >= geometry.width) break;
 
@@ -221,10 +228,11 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
         const int64_t passes = int64_t{breadth} * toEnd - int64_t{height} * toSide;
         if (startInside && std::abs(passes) > CLEARANCE_PRODUCT) {
             const bool side = passes > 0;
-            const int index = side ? (way.signX ? LEFT_EDGE : RIGHT_EDGE) : (way.signY ? GROUND_EDGE : TOP_EDGE);
+            const int index = side ? RIGHT_EDGE + way.signX : TOP_EDGE + way.signY;
             const Edge& edge = edges[index];
-            const int32_t fraction = side ? fractionTo(raw(edge.normal.x), raw(edge.start.x) - way.x, way.dx)
-                                          : fractionTo(raw(edge.normal.y), raw(edge.start.y) - way.y, way.dy);
+            const int32_t normal = side ? raw(edge.normal.x) : raw(edge.normal.y);
+            const int32_t toEdge = side ? raw(edge.start.x) - way.x : raw(edge.start.y) - way.y;
+            const int32_t fraction = fractionTo(normal, toEdge, side ? way.dx : way.dy);
             if (fraction > WHOLE) return false;
             if (fraction <= nearest.fraction) {
                 tie = fraction == nearest.fraction;
@@ -253,16 +261,14 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     const QKVec2<Fix16> point = pointAt(nearest.fraction);
     if (point == ray.from) return false;
     // Behind a block, activators were not looked for.
-    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) &&
-        isActivatorNear(raw(point.x) >> 16, raw(point.y) >> 16)) {
+    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) && mayMeetActivator(way, point, nearest.fraction)) {
         return false;
     }
     const Block& block = blocks[struck];
     BattlePhysics::Contact end;
-    if (nearest.edge == Hit::LEVEL) {
-        end = {walls.clamp(point), block.id, {ray.dir.x, -ray.dir.y}};
-    } else if (nearest.edge == Hit::UPRIGHT) {
-        end = {walls.clamp(point), block.id, {-ray.dir.x, ray.dir.y}};
+    if (nearest.edge <= Hit::LEVEL) {
+        const bool level = nearest.edge == Hit::LEVEL;
+        end = {walls.clamp(point), block.id, {level ? ray.dir.x : -ray.dir.x, level ? -ray.dir.y : ray.dir.y}};
     } else {
         end = contactAt(block, point, ray.dir, block.shape->normals[nearest.edge]);
     }
@@ -295,27 +301,24 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 // The block's centre lies `wayX`, `wayY` from the ray's start, in the mirrored arena.
 inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY,
                                                  int index) const {
-    const int32_t toLeft = wayX - sight.halfX;
-    const int32_t toBottom = wayY - sight.halfY;
-    if ((wayX + sight.halfX < -BEHIND) || (wayY + sight.halfY < -BEHIND)) return {0, Hit::NONE};
+    if (wayX + sight.halfX < -BEHIND || wayY + sight.halfY < -BEHIND) return {0, Hit::NONE};
     const int64_t passes = int64_t{ray.mirrorX(ray.dx)} * wayY - int64_t{ray.mirrorY(ray.dy)} * wayX;
     if (std::abs(passes) > sight.reach) return {0, Hit::NONE};
 
-    if (std::abs(passes - sight.toBottom) < sight.bottom) {
-        if (toBottom < -CLOSE) return {0, Hit::NONE};
-        if (toBottom > CLOSE) {
-            const ArenaShape& shape = *blocks[index].shape;
-            const int edge = ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM;
-            const int32_t way = raw(shape.vertices[edge].y + blocks[index].center.y) - ray.y;
-            return {fractionTo(raw(shape.normals[edge].y), way, ray.dy), Hit::LEVEL};
-        }
-    } else if (std::abs(passes + sight.toLeft) < sight.left) {
-        if (toLeft < -CLOSE) return {0, Hit::NONE};
-        if (toLeft > CLOSE) {
-            const ArenaShape& shape = *blocks[index].shape;
-            const int edge = ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT;
-            const int32_t way = raw(shape.vertices[edge].x + blocks[index].center.x) - ray.x;
-            return {fractionTo(raw(shape.normals[edge].x), way, ray.dx), Hit::UPRIGHT};
+    const bool bottom = std::abs(passes - sight.toBottom) < sight.bottom;
+    const bool left = std::abs(passes + sight.toLeft) < sight.left;
+    if (bottom | left) {
+        const int32_t ahead = bottom ? wayY - sight.halfY : wayX - sight.halfX;
+        if (ahead < -CLOSE) return {0, Hit::NONE};
+        if (ahead > CLOSE) {
+            const Block& block = blocks[index];
+            const ArenaShape& shape = *block.shape;
+            const int edge = bottom ? (ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM)
+                                    : (ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT);
+            const int32_t normal = bottom ? raw(shape.normals[edge].y) : raw(shape.normals[edge].x);
+            const int32_t way = bottom ? raw(shape.vertices[edge].y + block.center.y) - ray.y
+                                       : raw(shape.vertices[edge].x + block.center.x) - ray.x;
+            return {fractionTo(normal, way, bottom ? ray.dy : ray.dx), bottom ? Hit::LEVEL : Hit::UPRIGHT};
         }
     }
     return castAtOutline(ray, index);
