@@ -70,6 +70,7 @@ private:
     void buildGrid();
     bool mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const;
     Hit castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY, int index) const;
+    Hit castAtCorner(const GridRay& ray, int index) const;
     Hit castAtOutline(const GridRay& ray, int index) const;
     int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
 

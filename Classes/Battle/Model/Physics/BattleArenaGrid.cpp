@@ -321,6 +321,36 @@ inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight
             return {fractionTo(normal, way, bottom ? ray.dy : ray.dx), bottom ? Hit::LEVEL : Hit::UPRIGHT};
         }
     }
+    return castAtCorner(ray, index);
+}
+
+// The ray enters through the edge whose ends it passes on different sides.
+BattleArena::Hit BattleArena::castAtCorner(const GridRay& ray, int index) const {
+    constexpr uint32_t ALL = (1u << ArenaShape::VERTICES) - 1;
+    const Block& block = blocks[index];
+    const ArenaShape& shape = *block.shape;
+    const int32_t startX = ray.x - raw(block.center.x);
+    const int32_t startY = ray.y - raw(block.center.y);
+    uint32_t leftOfRay = 0;
+    uint32_t rightOfRay = 0;
+    for (int i = 0; i < ArenaShape::VERTICES; ++i) {
+        const int64_t passes = int64_t{ray.dx} * (raw(shape.vertices[i].y) - startY) -
+                               int64_t{ray.dy} * (raw(shape.vertices[i].x) - startX);
+        leftOfRay |= static_cast<uint32_t>(passes > CLEARANCE_PRODUCT) << i;
+        rightOfRay |= static_cast<uint32_t>(passes < -CLEARANCE_PRODUCT) << i;
+    }
+    if (leftOfRay == ALL || rightOfRay == ALL) return {0, Hit::NONE};
+    const uint32_t nextRightOfRay = rightOfRay >> 1 | rightOfRay << (ArenaShape::VERTICES - 1);
+    const uint32_t entered = leftOfRay & nextRightOfRay & ALL;
+    if (entered) {
+        const int edge = __builtin_ctz(entered);
+        const int32_t normalX = raw(shape.normals[edge].x);
+        const int32_t normalY = raw(shape.normals[edge].y);
+        const int32_t way =
+            times(normalX, raw(shape.vertices[edge].x) - startX) + times(normalY, raw(shape.vertices[edge].y) - startY);
+        if (way > CLOSE) return {0, Hit::NONE};
+        if (way < -CLOSE) return {fix16_div(way, times(normalX, ray.dx) + times(normalY, ray.dy)), edge};
+    }
     return castAtOutline(ray, index);
 }
 
