@@ -80,6 +80,8 @@ private:
     const BattleAreaGeometry geometry;
     const QKRect2<Fix16> walls;
     Edge edges[EDGES];
+    int32_t farSides[2];  // where a ray to the right ends; then one to the left, in the arena mirrored for it
+    int32_t farEnds[2];   // the same for up and down
     Box2dArena box2d;
     std::vector<Block> blocks;  // the edges first; removed ones are reused
     std::vector<int> freeIndexes;

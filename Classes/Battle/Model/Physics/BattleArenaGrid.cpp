@@ -154,7 +154,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     int32_t endX = startX + breadth;
     int32_t endY = startY + height;
     const int64_t slope = height ? int64_t{breadth} * CELL / height : 0;
-    const Sight sight(breadth, height, HALF, HALF);
+    const Sight ofCell(breadth, height, HALF, HALF);
+    Sight ofBlock = ofCell;
 
     constexpr int MOST_ACTIVATORS = 16;
     Hit activatorHits[MOST_ACTIVATORS];
@@ -186,17 +187,19 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
             const int column = __builtin_ctz(columns);
             const int realColumn = (column ^ way.signX) + (way.signX & geometry.width);
             int index = cells[realRow][realColumn];
-            Hit hit;
-            if (index > 0) {
-                hit = castAtBlock(way, sight, column * CELL + HALF - startX, row * CELL + HALF - startY, index);
-            } else {
+            int32_t wayX = column * CELL + HALF - startX;
+            int32_t wayY = row * CELL + HALF - startY;
+            const Sight* sight = &ofCell;
+            if (index < 0) {
                 index = -index;
                 if (index == struck) continue;
                 const Block& block = blocks[index];
-                hit = castAtBlock(way, Sight(breadth, height, raw(block.half.x), raw(block.half.y)),
-                                  way.mirrorX(raw(block.center.x) - way.x), way.mirrorY(raw(block.center.y) - way.y),
-                                  index);
+                wayX = way.mirrorX(raw(block.center.x) - way.x);
+                wayY = way.mirrorY(raw(block.center.y) - way.y);
+                ofBlock = Sight(breadth, height, raw(block.half.x), raw(block.half.y));
+                sight = &ofBlock;
             }
+            const Hit hit = castAtBlock(way, *sight, wayX, wayY, index);
             if (hit.edge == Hit::NONE || hit.fraction > WHOLE) continue;
 
             const bool activator = activatorRows[realRow] >> realColumn & 1;
@@ -212,6 +215,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
                 tie = false;
                 endX = startX + static_cast<int32_t>(int64_t{breadth} * hit.fraction >> 16);
                 endY = startY + static_cast<int32_t>(int64_t{height} * hit.fraction >> 16);
+                if (hit.edge <= Hit::LEVEL) break;  // the blocks to the right come clearly later
             } else if (hit.fraction == nearest.fraction) {
                 tie = true;
             }
@@ -219,10 +223,10 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     }
 
     // The arena's edges ahead matter unless the hit lies well inside them, and those behind if the ray begins at one.
-    const int32_t toSide = way.signX ? way.x - raw(walls.x) : raw(walls.x + walls.width) - way.x;
-    const int32_t toEnd = way.signY ? way.y - raw(walls.y) : raw(walls.y + walls.height) - way.y;
-    const bool startInside = (toSide < raw(walls.width) - BEHIND) && (toEnd < raw(walls.height) - BEHIND);
-    const bool hitInside = (endX - startX < toSide - CLOSE) && (endY - startY < toEnd - CLOSE);
+    const int32_t toSide = farSides[-way.signX] - startX;
+    const int32_t toEnd = farEnds[-way.signY] - startY;
+    const bool startInside = toSide < raw(walls.width) - BEHIND && toEnd < raw(walls.height) - BEHIND;
+    const bool hitInside = endX - startX < toSide - CLOSE && endY - startY < toEnd - CLOSE;
     if (!startInside || !hitInside) {
         // Which of the two ahead comes first shows on which side the ray passes the corner between them.
         const int64_t passes = int64_t{breadth} * toEnd - int64_t{height} * toSide;
@@ -267,8 +271,11 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     const Block& block = blocks[struck];
     BattlePhysics::Contact end;
     if (nearest.edge <= Hit::LEVEL) {
-        const bool level = nearest.edge == Hit::LEVEL;
-        end = {walls.clamp(point), block.id, {level ? ray.dir.x : -ray.dir.x, level ? -ray.dir.y : ray.dir.y}};
+        const int32_t turnX = -(nearest.edge == Hit::UPRIGHT);
+        const int32_t turnY = ~turnX;
+        end = {walls.clamp(point),
+               block.id,
+               {Fix16::fromRaw((raw(ray.dir.x) ^ turnX) - turnX), Fix16::fromRaw((raw(ray.dir.y) ^ turnY) - turnY)}};
     } else {
         end = contactAt(block, point, ray.dir, block.shape->normals[nearest.edge]);
     }
@@ -299,8 +306,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 }
 
 // The block's centre lies `wayX`, `wayY` from the ray's start, in the mirrored arena.
-inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY,
-                                                 int index) const {
+[[gnu::always_inline]] inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight,
+                                                                        int32_t wayX, int32_t wayY, int index) const {
     if (wayX + sight.halfX < -BEHIND || wayY + sight.halfY < -BEHIND) return {0, Hit::NONE};
     const int64_t passes = int64_t{ray.mirrorX(ray.dx)} * wayY - int64_t{ray.mirrorY(ray.dy)} * wayX;
     if (std::abs(passes) > sight.reach) return {0, Hit::NONE};
@@ -333,6 +340,7 @@ BattleArena::Hit BattleArena::castAtCorner(const GridRay& ray, int index) const 
     const int32_t startY = ray.y - raw(block.center.y);
     uint32_t leftOfRay = 0;
     uint32_t rightOfRay = 0;
+#pragma GCC unroll 12
     for (int i = 0; i < ArenaShape::VERTICES; ++i) {
         const int64_t passes = int64_t{ray.dx} * (raw(shape.vertices[i].y) - startY) -
                                int64_t{ray.dy} * (raw(shape.vertices[i].x) - startX);
