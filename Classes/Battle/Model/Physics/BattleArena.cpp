@@ -73,7 +73,11 @@ void BattleArena::setSolid(int index, bool solid) {
     if (blocks[index].solid == solid) return;
     blocks[index].solid = solid;
     box2d.setSolid(index, solid);
-    gridStale = true;
+    if (solid || gridStale || !gridUsable) {
+        gridStale = true;
+    } else {
+        clearCells(blocks[index].cells);
+    }
 }
 
 void BattleArena::loseOwner(int index) {

@@ -68,6 +68,7 @@ private:
                                      QKVec2<Fix16> normal) const;
 
     void buildGrid();
+    void clearCells(const QKRect2<int>& area);
     bool mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const;
     Hit castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY, int index) const;
     Hit castAtCorner(const GridRay& ray, int index) const;

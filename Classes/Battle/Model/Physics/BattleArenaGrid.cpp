@@ -123,6 +123,17 @@ void BattleArena::buildGrid() {
     gridUsable = true;
 }
 
+void BattleArena::clearCells(const QKRect2<int>& area) {
+    const uint32_t columns = bitsFrom(area.x) & bitsUpTo(area.x + area.width - 1);
+    const int fromRight = geometry.width - area.x - area.width;
+    const uint32_t mirroredColumns = bitsFrom(fromRight) & bitsUpTo(fromRight + area.width - 1);
+    for (int row = area.y; row < area.y + area.height; ++row) {
+        blockRows[0][row] &= ~columns;
+        blockRows[1][row] &= ~mirroredColumns;
+        activatorRows[row] &= ~columns;
+    }
+}
+
 // Beside or behind the point, and later than that.
 bool BattleArena::mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const {
     const int column = raw(point.x) >> 16;

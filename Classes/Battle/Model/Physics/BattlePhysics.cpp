@@ -102,17 +102,23 @@ void BattlePhysics::moveBullets(int now) {
     // Which ones have arrived is found out for many at a time, without a guess for each. What they meet may end any of
     // them, and launch new ones.
     constexpr size_t MANY = 64;
+    nextContactTime = INT_MAX;
     for (size_t first = 0, last; first < bulletBodies.size(); first = last) {
         last = std::min(first + MANY, bulletBodies.size());
         uint64_t arrived = 0;
-        for (size_t i = first; i < last; ++i) arrived |= static_cast<uint64_t>(contactTimes[i] <= now) << (i - first);
+        int next = INT_MAX;
+        for (size_t i = first; i < last; ++i) {
+            const int time = contactTimes[i];
+            arrived |= static_cast<uint64_t>(time <= now) << (i - first);
+            next = std::min(next, time <= now ? INT_MAX : time);
+        }
+        nextContactTime = std::min(nextContactTime, next);
         for (; arrived; arrived &= arrived - 1) {
-            BattleBulletBody* body = bulletBodies[first + __builtin_ctzll(arrived)];
-            if (body) body->update();
+            const size_t place = first + __builtin_ctzll(arrived);
+            if (bulletBodies[place]) bulletBodies[place]->update();
+            nextContactTime = std::min(nextContactTime, contactTimes[place]);
         }
     }
-    nextContactTime = INT_MAX;
-    for (int time : contactTimes) nextContactTime = std::min(nextContactTime, time);
 }
 
 void BattlePhysics::destroyUnusedBullets() {
@@ -186,6 +192,7 @@ std::vector<QKVec2<Fix16>> BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2
 }
 
 void BattlePhysics::processBulletBodyCollision(int bulletId, int bodyId) const {
+    if (bodyId == 0) return;  // nobody cares for the side walls
     BattleBullet* bullet = battle.getBullet(bulletId);
     if (!bullet) return;
 
