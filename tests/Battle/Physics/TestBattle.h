@@ -13,6 +13,10 @@ public:
         physics.init({width, height});
     }
 
+    ~TestBattle() {
+        for (const auto& [id, body] : bodies) physics.destroyBody(body);
+    }
+
     int addMob(QKVec2<int> anchor, QKVec2<int> size = {1, 1}) { return add(mobs, BattleBody::Kind::MOB, anchor, size); }
     int addActivator(QKVec2<int> anchor) { return add(activators, BattleBody::Kind::ACTIVATOR, anchor, {1, 1}); }
     void remove(int id) {
@@ -56,6 +60,7 @@ public:
         const int id = idOf(bullet);
         if (!quiet) events.push_back("destroy " + std::to_string(id));
         physics.destroyBody(bulletBodies.at(id));
+        bulletBodies.erase(id);
         bullets.erase(id);
     }
 

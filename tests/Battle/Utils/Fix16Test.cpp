@@ -217,6 +217,20 @@ TEST(QKVec2, NormalizesWithARoundedReciprocal) {
     }
 }
 
+// Directions are nearly of length one already, which is a shorter way to the same result.
+TEST(QKVec2, NormalizesDirectionsAsItDoesAllOthers) {
+    for (int32_t x = 65536 - 300; x <= 65536 + 300; ++x) {
+        for (int32_t y : {0, 300, -2000}) {
+            QKVec2<Fix16> vector{Fix16::fromRaw(x), Fix16::fromRaw(y)};
+            const Fix16 squaredLength = vector.x * vector.x + vector.y * vector.y;
+            const Fix16 inverse = Fix16(1) / sqrt(squaredLength);
+            const QKVec2<Fix16> expected = squaredLength == Fix16(1) ? vector : vector * inverse;
+            vector.normalize();
+            EXPECT_EQ(vector, expected) << x << ", " << y;
+        }
+    }
+}
+
 TEST(QKVec2, MeasuresSignedAngles) {
     const QKVec2<Fix16> right{1, 0};
     const QKVec2<Fix16> up{0, 1};

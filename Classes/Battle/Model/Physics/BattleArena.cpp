@@ -18,7 +18,10 @@ QKVec2<Fix16> reflect(QKVec2<Fix16> dir, QKVec2<Fix16> normal) {
 }  // namespace
 
 BattleArena::BattleArena(BattleAreaGeometry geometry, QKRect2<Fix16> walls, int groundEdgeId, int topEdgeId)
-    : geometry(geometry), walls(walls) {
+    : geometry(geometry),
+      walls(walls),
+      farSides{(walls.x + walls.width).raw(), (Fix16(geometry.width) - walls.x).raw()},
+      farEnds{(walls.y + walls.height).raw(), (Fix16(geometry.height) - walls.y).raw()} {
     const Fix16 right = walls.x + walls.width;
     const Fix16 top = walls.y + walls.height;
     const struct {
@@ -70,7 +73,11 @@ void BattleArena::setSolid(int index, bool solid) {
     if (blocks[index].solid == solid) return;
     blocks[index].solid = solid;
     box2d.setSolid(index, solid);
-    gridStale = true;
+    if (solid || gridStale || !gridUsable) {
+        gridStale = true;
+    } else {
+        clearCells(blocks[index].cells);
+    }
 }
 
 void BattleArena::loseOwner(int index) {

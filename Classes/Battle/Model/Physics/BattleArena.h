@@ -68,17 +68,21 @@ private:
                                      QKVec2<Fix16> normal) const;
 
     void buildGrid();
-    bool isActivatorNear(int column, int row) const;
+    void clearCells(const QKRect2<int>& area);
+    bool mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const;
     Hit castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY, int index) const;
+    Hit castAtCorner(const GridRay& ray, int index) const;
     Hit castAtOutline(const GridRay& ray, int index) const;
     int32_t castAtEdge(const GridRay& ray, const Edge& edge) const;
 
-    enum { GROUND_EDGE, TOP_EDGE, LEFT_EDGE, RIGHT_EDGE, EDGES };
-    static constexpr int GRID_SIZE = 32;  // a larger arena is left to Box2D
+    enum { GROUND_EDGE, TOP_EDGE, LEFT_EDGE, RIGHT_EDGE, EDGES };  // as they are created
+    static constexpr int GRID_SIZE = 32;                           // a larger arena is left to Box2D
 
     const BattleAreaGeometry geometry;
     const QKRect2<Fix16> walls;
     Edge edges[EDGES];
+    int32_t farSides[2];  // where a ray to the right ends; then one to the left, in the arena mirrored for it
+    int32_t farEnds[2];   // the same for up and down
     Box2dArena box2d;
     std::vector<Block> blocks;  // the edges first; removed ones are reused
     std::vector<int> freeIndexes;

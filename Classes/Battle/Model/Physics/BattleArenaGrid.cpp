@@ -123,10 +123,27 @@ void BattleArena::buildGrid() {
     gridUsable = true;
 }
 
-bool BattleArena::isActivatorNear(int column, int row) const {
-    const uint32_t columns = bitsFrom(std::max(column - 1, 0)) & bitsUpTo(std::min(column + 1, GRID_SIZE - 1));
+void BattleArena::clearCells(const QKRect2<int>& area) {
+    const uint32_t columns = bitsFrom(area.x) & bitsUpTo(area.x + area.width - 1);
+    const int fromRight = geometry.width - area.x - area.width;
+    const uint32_t mirroredColumns = bitsFrom(fromRight) & bitsUpTo(fromRight + area.width - 1);
+    for (int row = area.y; row < area.y + area.height; ++row) {
+        blockRows[0][row] &= ~columns;
+        blockRows[1][row] &= ~mirroredColumns;
+        activatorRows[row] &= ~columns;
+    }
+}
+
+// Beside or behind the point, and later than that.
+bool BattleArena::mayMeetActivator(const GridRay& ray, QKVec2<Fix16> point, int32_t fraction) const {
+    const int column = raw(point.x) >> 16;
+    const int row = raw(point.y) >> 16;
+    const uint32_t near = bitsFrom(std::max(column - 1, 0)) & bitsUpTo(std::min(column + 1, GRID_SIZE - 1));
     for (int i = std::max(row - 1, 0); i <= std::min(row + 1, geometry.height - 1); ++i) {
-        if (activatorRows[i] & columns) return true;
+        for (uint32_t columns = activatorRows[i] & near; columns; columns &= columns - 1) {
+            const Hit hit = castAtOutline(ray, cells[i][__builtin_ctz(columns)]);
+            if (hit.edge != Hit::NONE && hit.fraction > fraction) return true;
+        }
     }
     return false;
 }
@@ -148,7 +165,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     int32_t endX = startX + breadth;
     int32_t endY = startY + height;
     const int64_t slope = height ? int64_t{breadth} * CELL / height : 0;
-    const Sight sight(breadth, height, HALF, HALF);
+    const Sight ofCell(breadth, height, HALF, HALF);
+    Sight ofBlock = ofCell;
 
     constexpr int MOST_ACTIVATORS = 16;
     Hit activatorHits[MOST_ACTIVATORS];
@@ -161,7 +179,8 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 
     // Row by row, in each the cells whose blocks the ray may touch.
     constexpr int32_t MARGIN = RIM + CLOSE;
-    uint32_t rowsAhead = usedRows[-way.signY] & bitsFrom(std::max((startY - MARGIN) >> 16, 0));
+    constexpr int32_t PASSED = RIM + 2 * BEHIND;  // with the rounding of the slope
+    uint32_t rowsAhead = usedRows[-way.signY] & bitsFrom(std::max((startY - PASSED) >> 16, 0));
     for (; rowsAhead; rowsAhead &= rowsAhead - 1) {
         const int row = __builtin_ctz(rowsAhead);
         const int32_t enterY = std::max(startY, row * CELL - MARGIN);
@@ -169,7 +188,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
         const int32_t leaveY = std::min(endY, (row + 1) * CELL + MARGIN);
         const int32_t enterX = startX + static_cast<int32_t>((enterY - startY) * slope >> 16);
         const int32_t leaveX = leaveY == endY ? endX : startX + static_cast<int32_t>((leaveY - startY) * slope >> 16);
-        const int firstColumn = std::max((enterX - MARGIN) >> 16, 0);
+        const int firstColumn = std::max((enterX - PASSED) >> 16, 0);
         const int lastColumn = std::min((leaveX + MARGIN) >> 16, GRID_SIZE - 1);
         if (firstColumn >= geometry.width) break;
 
@@ -179,17 +198,19 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
             const int column = __builtin_ctz(columns);
             const int realColumn = (column ^ way.signX) + (way.signX & geometry.width);
             int index = cells[realRow][realColumn];
-            Hit hit;
-            if (index > 0) {
-                hit = castAtBlock(way, sight, column * CELL + HALF - startX, row * CELL + HALF - startY, index);
-            } else {
+            int32_t wayX = column * CELL + HALF - startX;
+            int32_t wayY = row * CELL + HALF - startY;
+            const Sight* sight = &ofCell;
+            if (index < 0) {
                 index = -index;
                 if (index == struck) continue;
                 const Block& block = blocks[index];
-                hit = castAtBlock(way, Sight(breadth, height, raw(block.half.x), raw(block.half.y)),
-                                  way.mirrorX(raw(block.center.x) - way.x), way.mirrorY(raw(block.center.y) - way.y),
-                                  index);
+                wayX = way.mirrorX(raw(block.center.x) - way.x);
+                wayY = way.mirrorY(raw(block.center.y) - way.y);
+                ofBlock = Sight(breadth, height, raw(block.half.x), raw(block.half.y));
+                sight = &ofBlock;
             }
+            const Hit hit = castAtBlock(way, *sight, wayX, wayY, index);
             if (hit.edge == Hit::NONE || hit.fraction > WHOLE) continue;
 
             const bool activator = activatorRows[realRow] >> realColumn & 1;
@@ -205,6 +226,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
                 tie = false;
                 endX = startX + static_cast<int32_t>(int64_t{breadth} * hit.fraction >> 16);
                 endY = startY + static_cast<int32_t>(int64_t{height} * hit.fraction >> 16);
+                if (hit.edge <= Hit::LEVEL) break;  // the blocks to the right come clearly later
             } else if (hit.fraction == nearest.fraction) {
                 tie = true;
             }
@@ -212,19 +234,20 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     }
 
     // The arena's edges ahead matter unless the hit lies well inside them, and those behind if the ray begins at one.
-    const int32_t toSide = way.signX ? way.x - raw(walls.x) : raw(walls.x + walls.width) - way.x;
-    const int32_t toEnd = way.signY ? way.y - raw(walls.y) : raw(walls.y + walls.height) - way.y;
-    const bool startInside = (toSide < raw(walls.width) - BEHIND) & (toEnd < raw(walls.height) - BEHIND);
-    const bool hitInside = (endX - startX < toSide - CLOSE) & (endY - startY < toEnd - CLOSE);
+    const int32_t toSide = farSides[-way.signX] - startX;
+    const int32_t toEnd = farEnds[-way.signY] - startY;
+    const bool startInside = toSide < raw(walls.width) - BEHIND && toEnd < raw(walls.height) - BEHIND;
+    const bool hitInside = endX - startX < toSide - CLOSE && endY - startY < toEnd - CLOSE;
     if (!startInside || !hitInside) {
         // Which of the two ahead comes first shows on which side the ray passes the corner between them.
         const int64_t passes = int64_t{breadth} * toEnd - int64_t{height} * toSide;
         if (startInside && std::abs(passes) > CLEARANCE_PRODUCT) {
             const bool side = passes > 0;
-            const int index = side ? (way.signX ? LEFT_EDGE : RIGHT_EDGE) : (way.signY ? GROUND_EDGE : TOP_EDGE);
+            const int index = side ? RIGHT_EDGE + way.signX : TOP_EDGE + way.signY;
             const Edge& edge = edges[index];
-            const int32_t fraction = side ? fractionTo(raw(edge.normal.x), raw(edge.start.x) - way.x, way.dx)
-                                          : fractionTo(raw(edge.normal.y), raw(edge.start.y) - way.y, way.dy);
+            const int32_t normal = side ? raw(edge.normal.x) : raw(edge.normal.y);
+            const int32_t toEdge = side ? raw(edge.start.x) - way.x : raw(edge.start.y) - way.y;
+            const int32_t fraction = fractionTo(normal, toEdge, side ? way.dx : way.dy);
             if (fraction > WHOLE) return false;
             if (fraction <= nearest.fraction) {
                 tie = fraction == nearest.fraction;
@@ -253,16 +276,17 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     const QKVec2<Fix16> point = pointAt(nearest.fraction);
     if (point == ray.from) return false;
     // Behind a block, activators were not looked for.
-    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) &&
-        isActivatorNear(raw(point.x) >> 16, raw(point.y) >> 16)) {
+    if (struck >= EDGES && (!hitInside || nearest.fraction < SHORT) && mayMeetActivator(way, point, nearest.fraction)) {
         return false;
     }
     const Block& block = blocks[struck];
     BattlePhysics::Contact end;
-    if (nearest.edge == Hit::LEVEL) {
-        end = {walls.clamp(point), block.id, {ray.dir.x, -ray.dir.y}};
-    } else if (nearest.edge == Hit::UPRIGHT) {
-        end = {walls.clamp(point), block.id, {-ray.dir.x, ray.dir.y}};
+    if (nearest.edge <= Hit::LEVEL) {
+        const int32_t turnX = -(nearest.edge == Hit::UPRIGHT);
+        const int32_t turnY = ~turnX;
+        end = {walls.clamp(point),
+               block.id,
+               {Fix16::fromRaw((raw(ray.dir.x) ^ turnX) - turnX), Fix16::fromRaw((raw(ray.dir.y) ^ turnY) - turnY)}};
     } else {
         end = contactAt(block, point, ray.dir, block.shape->normals[nearest.edge]);
     }
@@ -293,30 +317,58 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
 }
 
 // The block's centre lies `wayX`, `wayY` from the ray's start, in the mirrored arena.
-inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight, int32_t wayX, int32_t wayY,
-                                                 int index) const {
-    const int32_t toLeft = wayX - sight.halfX;
-    const int32_t toBottom = wayY - sight.halfY;
-    if ((wayX + sight.halfX < -BEHIND) | (wayY + sight.halfY < -BEHIND)) return {0, Hit::NONE};
+[[gnu::always_inline]] inline BattleArena::Hit BattleArena::castAtBlock(const GridRay& ray, const Sight& sight,
+                                                                        int32_t wayX, int32_t wayY, int index) const {
+    if (wayX + sight.halfX < -BEHIND || wayY + sight.halfY < -BEHIND) return {0, Hit::NONE};
     const int64_t passes = int64_t{ray.mirrorX(ray.dx)} * wayY - int64_t{ray.mirrorY(ray.dy)} * wayX;
     if (std::abs(passes) > sight.reach) return {0, Hit::NONE};
 
-    if (std::abs(passes - sight.toBottom) < sight.bottom) {
-        if (toBottom < -CLOSE) return {0, Hit::NONE};
-        if (toBottom > CLOSE) {
-            const ArenaShape& shape = *blocks[index].shape;
-            const int edge = ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM;
-            const int32_t way = raw(shape.vertices[edge].y + blocks[index].center.y) - ray.y;
-            return {fractionTo(raw(shape.normals[edge].y), way, ray.dy), Hit::LEVEL};
+    const bool bottom = std::abs(passes - sight.toBottom) < sight.bottom;
+    const bool left = std::abs(passes + sight.toLeft) < sight.left;
+    if (bottom | left) {
+        const int32_t ahead = bottom ? wayY - sight.halfY : wayX - sight.halfX;
+        if (ahead < -CLOSE) return {0, Hit::NONE};
+        if (ahead > CLOSE) {
+            const Block& block = blocks[index];
+            const ArenaShape& shape = *block.shape;
+            const int edge = bottom ? (ray.signY ? ArenaShape::TOP : ArenaShape::BOTTOM)
+                                    : (ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT);
+            const int32_t normal = bottom ? raw(shape.normals[edge].y) : raw(shape.normals[edge].x);
+            const int32_t way = bottom ? raw(shape.vertices[edge].y + block.center.y) - ray.y
+                                       : raw(shape.vertices[edge].x + block.center.x) - ray.x;
+            return {fractionTo(normal, way, bottom ? ray.dy : ray.dx), bottom ? Hit::LEVEL : Hit::UPRIGHT};
         }
-    } else if (std::abs(passes + sight.toLeft) < sight.left) {
-        if (toLeft < -CLOSE) return {0, Hit::NONE};
-        if (toLeft > CLOSE) {
-            const ArenaShape& shape = *blocks[index].shape;
-            const int edge = ray.signX ? ArenaShape::RIGHT : ArenaShape::LEFT;
-            const int32_t way = raw(shape.vertices[edge].x + blocks[index].center.x) - ray.x;
-            return {fractionTo(raw(shape.normals[edge].x), way, ray.dx), Hit::UPRIGHT};
-        }
+    }
+    return castAtCorner(ray, index);
+}
+
+// The ray enters through the edge whose ends it passes on different sides.
+BattleArena::Hit BattleArena::castAtCorner(const GridRay& ray, int index) const {
+    constexpr uint32_t ALL = (1u << ArenaShape::VERTICES) - 1;
+    const Block& block = blocks[index];
+    const ArenaShape& shape = *block.shape;
+    const int32_t startX = ray.x - raw(block.center.x);
+    const int32_t startY = ray.y - raw(block.center.y);
+    uint32_t leftOfRay = 0;
+    uint32_t rightOfRay = 0;
+#pragma GCC unroll 12
+    for (int i = 0; i < ArenaShape::VERTICES; ++i) {
+        const int64_t passes = int64_t{ray.dx} * (raw(shape.vertices[i].y) - startY) -
+                               int64_t{ray.dy} * (raw(shape.vertices[i].x) - startX);
+        leftOfRay |= static_cast<uint32_t>(passes > CLEARANCE_PRODUCT) << i;
+        rightOfRay |= static_cast<uint32_t>(passes < -CLEARANCE_PRODUCT) << i;
+    }
+    if (leftOfRay == ALL || rightOfRay == ALL) return {0, Hit::NONE};
+    const uint32_t nextRightOfRay = rightOfRay >> 1 | rightOfRay << (ArenaShape::VERTICES - 1);
+    const uint32_t entered = leftOfRay & nextRightOfRay & ALL;
+    if (entered) {
+        const int edge = __builtin_ctz(entered);
+        const int32_t normalX = raw(shape.normals[edge].x);
+        const int32_t normalY = raw(shape.normals[edge].y);
+        const int32_t way =
+            times(normalX, raw(shape.vertices[edge].x) - startX) + times(normalY, raw(shape.vertices[edge].y) - startY);
+        if (way > CLOSE) return {0, Hit::NONE};
+        if (way < -CLOSE) return {fix16_div(way, times(normalX, ray.dx) + times(normalY, ray.dy)), edge};
     }
     return castAtOutline(ray, index);
 }

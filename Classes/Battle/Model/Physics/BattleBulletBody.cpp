@@ -44,15 +44,16 @@ void BattleBulletBody::launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, F
     for (size_t i = trace.size() - 1; i-- > 0;) {
         contacts.push_back({trace[i].bodyId, distance(start, trace[i].point) / length});
     }
-    dueTime = nextContactTime();
-    physics.nextContactTime = std::min(physics.nextContactTime, dueTime);
+    expectContact();
 }
 
-int BattleBulletBody::nextContactTime() const {
+void BattleBulletBody::expectContact() {
+    if (place < 0) return;
     const int32_t progress = (contacts.empty() ? DONE : contacts.back().progress).raw();
-    if (progress <= 0) return launchTime;
-    const int32_t flightTime = (progress - 1) / rate.raw() + 1;
-    return flightTime < 32768 ? launchTime + flightTime : INT_MAX;  // later times no longer fit a Fix16
+    const int32_t flightTime = progress <= 0 ? 0 : (progress - 1) / rate.raw() + 1;
+    const int time = flightTime < 32768 ? launchTime + flightTime : INT_MAX;  // later ones don't fit a Fix16
+    physics.contactTimes[place] = time;
+    physics.nextContactTime = std::min(physics.nextContactTime, time);
 }
 
 void BattleBulletBody::turn(QKVec2<Fix16> position, QKVec2<Fix16> direction) {
@@ -66,7 +67,7 @@ void BattleBulletBody::update() {
     while (!contacts.empty() && progress >= contacts.back().progress) {
         const int bodyId = contacts.back().bodyId;
         contacts.pop_back();
-        dueTime = nextContactTime();
+        expectContact();
         physics.processBulletBodyCollision(bulletId, bodyId);
         if (!isFlying()) return;  // whoever heard of it destroyed the bullet
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <climits>
 #include <vector>
 
 #include "Battle/Model/Utils/QKVec2.h"
@@ -46,10 +45,11 @@ private:
     bool isFlying() const { return speed >= Fix16::fromRaw(1); }
     Fix16 progressNow() const;  // beyond 1 once the end is passed
     QKVec2<Fix16> directionNow() const;
-    int nextContactTime() const;
+    void expectContact();  // tells the physics when to look again
 
     BattlePhysics& physics;
     const int bulletId;
+    int place = -1;    // among the physics' records; -1 when it is no longer there
     Fix16 gravity{0};  // radians by which nextDir is turned down
 
     QKVec2<Fix16> start{0, 0};
@@ -58,7 +58,6 @@ private:
     Fix16 speed{0};               // units per ms; 0 also once the bullet is gone
     Fix16 rate{0};                // progress per ms
     int launchTime = 0;           // model time at the segment's start
-    int dueTime = INT_MAX;        // no contact is reached before this model time
     int endBodyId = 0;
     std::vector<IntermediateContact> contacts;  // still ahead, the nearest last
 };

@@ -25,6 +25,9 @@ void BattlePhysics::init(BattleAreaGeometry newGeometry) {
     wallsRect = {margin, margin - groundDepth, width - margin * 2, height - margin * 2 + groundDepth};
     const Fix16 rim = Fix16::fromRaw(131);
     rayStartRect = {margin * 1.1, margin * 1.1, width - rim, height - rim};
+    // That reaches beyond the right and the top edge, where a ray would find nothing any more.
+    rayStartRect.width = std::min(rayStartRect.width, wallsRect.x + wallsRect.width - rayStartRect.x);
+    rayStartRect.height = std::min(rayStartRect.height, wallsRect.y + wallsRect.height - rayStartRect.y);
 
     groundEdgeId = battle.nextEntityId();
     topEdgeId = battle.nextEntityId();
@@ -50,47 +53,80 @@ void BattlePhysics::destroyBody(BattleBody* body) {
 BattleBulletBody* BattlePhysics::createBulletBody(int bulletId) {
     BattleBulletBody* body = new BattleBulletBody(*this, bulletId);
     // Bullets move in the order of their ids, which is also that of their creation.
-    auto place = bulletBodies.end();
-    while (place != bulletBodies.begin() && (!place[-1] || place[-1]->bulletId > bulletId)) --place;
-    if (place != bulletBodies.begin() && place[-1]->bulletId == bulletId) {
-        place[-1] = body;  // whoever has the old one still gives it back
+    size_t place = bulletBodies.size();
+    while (place > 0 && (!bulletBodies[place - 1] || bulletBodies[place - 1]->bulletId > bulletId)) --place;
+    if (place > 0 && bulletBodies[place - 1]->bulletId == bulletId) {
+        bulletBodies[place - 1]->place = -1;  // whoever has the old one still gives it back
+        bulletBodies[place - 1] = body;
+        contactTimes[place - 1] = INT_MAX;
     } else {
-        bulletBodies.insert(place, body);
+        bulletBodies.insert(bulletBodies.begin() + place, body);
+        contactTimes.insert(contactTimes.begin() + place, INT_MAX);
     }
+    numberBullets();
     return body;
 }
 
 void BattlePhysics::destroyBody(BattleBulletBody* body) {
     body->speed = 0;  // it may be moving right now
-    std::replace(bulletBodies.begin(), bulletBodies.end(), body, static_cast<BattleBulletBody*>(nullptr));
+    if (body->place >= 0) {
+        bulletBodies[body->place] = nullptr;
+        contactTimes[body->place] = INT_MAX;
+        body->place = -1;
+    }
     auto& queue = bulletBodiesToDestroy;
     if (std::find(queue.begin(), queue.end(), body) == queue.end()) queue.push_back(body);
 }
 
+void BattlePhysics::numberBullets() {
+    for (size_t i = 0; i < bulletBodies.size(); ++i) {
+        if (bulletBodies[i]) bulletBodies[i]->place = static_cast<int>(i);
+    }
+}
+
 void BattlePhysics::update(int) {
-    // The bodies rest, so there is no world to step. Bullets may appear and go while these loops run.
+    // The bodies rest, so there is no world to step.
     if (worldChanged) {
         for (size_t i = 0; i < bulletBodies.size(); ++i) {
             if (bulletBodies[i]) bulletBodies[i]->retrace();
         }
         worldChanged = false;
     }
-
     const int now = battle.time();
-    if (now >= nextContactTime) {
-        nextContactTime = INT_MAX;
-        for (size_t i = 0; i < bulletBodies.size(); ++i) {
-            if (bulletBodies[i] && bulletBodies[i]->dueTime <= now) bulletBodies[i]->update();
-            if (bulletBodies[i]) nextContactTime = std::min(nextContactTime, bulletBodies[i]->dueTime);
-        }
-    }
-
+    if (now >= nextContactTime) moveBullets(now);
     if (!bulletBodiesToDestroy.empty()) destroyUnusedBullets();
     if (!bodiesToDestroy.empty()) destroyUnusedBodies();
 }
 
+void BattlePhysics::moveBullets(int now) {
+    // Which ones have arrived is found out for many at a time, without a guess for each. What they meet may end any of
+    // them, and launch new ones.
+    constexpr size_t MANY = 64;
+    nextContactTime = INT_MAX;
+    for (size_t first = 0, last; first < bulletBodies.size(); first = last) {
+        last = std::min(first + MANY, bulletBodies.size());
+        uint64_t arrived = 0;
+        int next = INT_MAX;
+        for (size_t i = first; i < last; ++i) {
+            const int time = contactTimes[i];
+            arrived |= static_cast<uint64_t>(time <= now) << (i - first);
+            next = std::min(next, time <= now ? INT_MAX : time);
+        }
+        nextContactTime = std::min(nextContactTime, next);
+        for (; arrived; arrived &= arrived - 1) {
+            const size_t place = first + __builtin_ctzll(arrived);
+            if (bulletBodies[place]) bulletBodies[place]->update();
+            nextContactTime = std::min(nextContactTime, contactTimes[place]);
+        }
+    }
+}
+
 void BattlePhysics::destroyUnusedBullets() {
     bulletBodies.erase(std::remove(bulletBodies.begin(), bulletBodies.end(), nullptr), bulletBodies.end());
+    size_t kept = 0;
+    for (BattleBulletBody* body : bulletBodies) contactTimes[kept++] = contactTimes[body->place];
+    contactTimes.resize(kept);
+    numberBullets();
     for (BattleBulletBody* body : bulletBodiesToDestroy) delete body;
     bulletBodiesToDestroy.clear();
 }
@@ -111,16 +147,14 @@ void BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vect
     const bool hasDirection = dir != QKVec2<Fix16>{0, 0};
     QK_ASSERT(hasDirection, "wrong dir");
     if (!hasDirection) return;
-    QK_ASSERT(wallsRect.contains(from), "launch bullet outside of arena");
-    from = wallsRect.clamp(from);
+    if (!wallsRect.contains(from)) {
+        QK_ASSERT(false, "launch bullet outside of arena");
+        from = wallsRect.clamp(from);
+    }
 
-    // A little ahead, lest the ray meets the surface that the bullet leaves. The rectangle for that reaches beyond the
-    // right and the top edge, where a ray would find nothing any more.
-    QKVec2<Fix16> start = rayStartRect.clamp(from + dir * Fix16::fromRaw(66));
-    start.x = std::min(start.x, wallsRect.x + wallsRect.width);
-    start.y = std::min(start.y, wallsRect.y + wallsRect.height);
-    const QKVec2<Fix16> end = from + dir * BATTLE_CELL_SIZE * 20;
-
+    // A little ahead, lest the ray meets the surface that the bullet leaves.
+    const QKVec2<Fix16> start = rayStartRect.clamp(from + dir * Fix16::fromRaw(66));
+    const QKVec2<Fix16> end = from + dir * (BATTLE_CELL_SIZE * 20);
     const BattleArena::Ray ray{from, dir, start, end};
     if (!arena->castThroughGrid(ray, contacts)) arena->castByBox2d(ray, contacts);
     if (contacts.empty()) {
@@ -158,6 +192,7 @@ std::vector<QKVec2<Fix16>> BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2
 }
 
 void BattlePhysics::processBulletBodyCollision(int bulletId, int bodyId) const {
+    if (bodyId == 0) return;  // nobody cares for the side walls
     BattleBullet* bullet = battle.getBullet(bulletId);
     if (!bullet) return;
 

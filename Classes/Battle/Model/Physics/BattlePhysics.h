@@ -69,6 +69,8 @@ private:
 
     void bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vector<Contact>& contacts) const;
     void processBulletBodyCollision(int bulletId, int bodyId) const;
+    void moveBullets(int now);
+    void numberBullets();
     void destroyUnusedBullets();
     void destroyUnusedBodies();
 
@@ -81,6 +83,7 @@ private:
     int groundEdgeId = 0;
 
     std::vector<BattleBulletBody*> bulletBodies;           // by bullet id; null where the record is gone
+    std::vector<int> contactTimes;                         // of each of these: it reaches nothing before
     std::vector<BattleBulletBody*> bulletBodiesToDestroy;  // until the end of the next update
     std::vector<int> bodiesToDestroy;  // blocks of the arena, in the order in which they lost their owners
     int nextContactTime = INT_MAX;     // no bullet reaches anything before this model time

@@ -4,9 +4,15 @@ template <>
 void QKVec2<Fix16>::normalize() {
     const Fix16 squaredLength = x * x + y * y;
     if (squaredLength == Fix16(1)) return;
-    const Fix16 length = sqrt(squaredLength);
-    if (length <= Fix16(0)) return;
-    const Fix16 inverse = Fix16(1) / length;
+    const int32_t excess = (squaredLength - Fix16(1)).raw();
+    Fix16 inverse;
+    if (excess > -256 && excess < 256) {
+        inverse = Fix16::fromRaw(FIX16_ONE - (excess >> 1));  // what the root and the quotient below come to
+    } else {
+        const Fix16 length = sqrt(squaredLength);
+        if (length <= Fix16(0)) return;
+        inverse = Fix16(1) / length;
+    }
     x *= inverse;
     y *= inverse;
 }
