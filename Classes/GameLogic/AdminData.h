@@ -28,8 +28,8 @@ std::unordered_map<int, Article> readArticles(const Amf& section) {
 }
 
 // The article with that id, or the empty one.
-template <class Article>
-const Article& findArticle(const std::unordered_map<int, Article>& articles, int id, const Article& empty) {
+template <class Articles, class Article>
+const Article& findArticle(const Articles& articles, int id, const Article& empty) {
     const auto found = articles.find(id);
     return found == articles.end() ? empty : found->second;
 }

@@ -77,7 +77,7 @@ public:
 
 private:
     void updateImpl(int ms);
-    void logParams(const BattleModelInitParams& params);
+    void logParams() const;
 
     int carriedMilliseconds = 0;  // received, but no full step yet
     double carriedFraction = 0;   // of a millisecond

@@ -44,6 +44,7 @@ public:
 
     const ActivatorArticle& getActivator(int id) const;
     const ActivatorArticle& getArticleForOrder(int position) const;  // in an order of its own
+    int getActivatorsCount() const { return static_cast<int>(activators.size()); }
 
 private:
     std::unordered_map<int, ActivatorArticle> activators;

@@ -1,5 +1,6 @@
 #include "GameLogic/Battle/MobsDataHolder.h"
 
+#include "Common/Numbers.h"
 #include "GameLogic/AdminData.h"
 #include "QK/Observer/Observer.h"
 
@@ -20,16 +21,6 @@ const KindTraits kinds[] = {
     {"HEALER", MobKind::HEALER, 2, 1}, {"MINI_BOSS", MobKind::MINI_BOSS, 3, 2}, {"MIDI_BOSS", MobKind::MIDI_BOSS, 3, 3},
 };
 
-// As the game's devices cut a float: what does not fit becomes the nearest number that does.
-int toInt(float value) {
-    if (value != value) return 0;
-    if (value >= 2147483648.0f) return INT32_MAX;
-    if (value < -2147483648.0f) return INT32_MIN;
-    return static_cast<int>(value);
-}
-
-int add(int a, int b) { return static_cast<int>(static_cast<unsigned>(a) + static_cast<unsigned>(b)); }
-
 }  // namespace
 
 int perMilleOf(int base, int perMille) {
@@ -44,10 +35,10 @@ MobStats::MobStats(const Amf& record)
       damage(record.at("damage").intValue()) {}
 
 MobStats& MobStats::operator+=(const MobStats& other) {
-    maxHp = add(maxHp, other.maxHp);
-    shoot = add(shoot, other.shoot);
-    heal = add(heal, other.heal);
-    damage = add(damage, other.damage);
+    maxHp = wrappingSum(maxHp, other.maxHp);
+    shoot = wrappingSum(shoot, other.shoot);
+    heal = wrappingSum(heal, other.heal);
+    damage = wrappingSum(damage, other.damage);
     return *this;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <unordered_map>
 
@@ -95,10 +96,10 @@ public:
     const MobArticle& getArticleForOrder(int position) const;  // in an order of its own
 
     int getMobsCount() const { return static_cast<int>(mobs.size()); }
-    const std::unordered_map<int, MobModifierArticle>& getModifiers() const { return modifiers; }
+    const std::map<int, MobModifierArticle>& getModifiers() const { return modifiers; }
 
 private:
     std::unordered_map<int, MobArticle> mobs;
     std::unordered_map<int, MobSkin> skins;
-    std::unordered_map<int, MobModifierArticle> modifiers;  // no section fills it
+    std::map<int, MobModifierArticle> modifiers;  // no section fills it
 };

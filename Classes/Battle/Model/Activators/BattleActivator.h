@@ -18,25 +18,19 @@ public:
     void init();  // right after construction
 
     void setAnchorCell(QKVec2<int> cell);
-    void setHidden(bool hidden);  // takes it off the field or puts it back
-    void activate();              // not while it is hidden
+    void setHidden(bool nowHidden);  // takes it off the field or puts it back
+    void activate();                 // not while it is hidden
     void makeUseless();
     void addTo(BattleStateHash& hash) const;
 
     const int id;
     const ActivatorArticle article;  // our copy: the catalogue may be read again during a battle
+    const ActivatorKind kind;        // the article's
     bool useless = false;            // to be deleted
     bool hidden = false;             // off the field: no bullet meets it
     BattleBody* body = nullptr;      // ours from init() on; goes back to BattlePhysics
 
 private:
-    // ActivatorEffects.cpp
     void activateImpl();
-    void giveBullets() const;
-    void givePower() const;
-    void givePoison() const;
-    void giveAimDist() const;
-    void freeze() const;
-    void explode() const;
-    int param(const char* key) const;
+    void explode(int power, int radius);
 };

@@ -27,6 +27,7 @@ public:
     bool isOwerPowered() const { return getPowerGrade() > 0; }
     bool isSuperOwerPowered() const;  // it can't get stronger
     Fix16 getGravityScale() const;    // 0 for eight seconds, then by height
+    void updateGravity();             // the physics is about to trace a new path
     void addTo(BattleStateHash& hash) const;
 
     const int id;
@@ -39,4 +40,9 @@ public:
     int hits = 0;                      // on living mobs
     bool electric = false;             // these two only for the eye
     bool additional = false;
+
+private:
+    Fix16 getPowerFactor() const;
+
+    int gravityTime = 0;  // model time of the last update; one a step counts
 };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <list>
 #include <vector>
 
@@ -38,8 +37,8 @@ public:
 protected:
     virtual std::list<BattleLine> generateWaveImpl() = 0;  // at least one line
 
-    BattleLine emptyLine() const { return BattleLine(arenaCellsSize().x); }
-    void shuffle(BattleLine& line) const;
+    int lineWidth() const;
+    BattleLine emptyLine() const { return BattleLine(lineWidth()); }
 
     std::list<BattleLine> queuedLines;  // made, but not placed yet
 };

@@ -48,9 +48,7 @@ private:
     void createAbil(const Amf& record);
     template <class Abil>
     void addAbil(const Amf& record);
-    void hide();
     void applyPoision();
-    void affected(const char* effect) const;
 
     std::vector<std::unique_ptr<BattleMobAbil>> abils;
 };

@@ -2,44 +2,43 @@
 
 #include "Battle/Model/BattleEntity.h"
 #include "Battle/Model/Protocols/BattleModelProtocol.h"
-#include "Battle/Model/Utils/EntityTable.h"
 #include "GameLogic/Battle/MobsDataHolder.h"
 
 // What a mob does at the end or the start of a turn while it is on the field. The mob owns it.
 class BattleMobAbil : public BattleEntity, public BattleModelProtocol {
 public:
-    BattleMobAbil(BattleContext& context, int mobId)
-        : BattleEntity(context), id(context.nextEntityId()), mobId(mobId) {}
-
+    explicit BattleMobAbil(BattleMob& owner);
     virtual void addTo(BattleStateHash&) const {}
 
     const int id;
-    const int mobId;  // its owner's
 
 protected:
-    EntityTable<BattleMob> getMobsAtRadius(int radius) const;  // around the owner, which is one of them
-
-    // The frame of every act: who it is, then what it does.
+    // Does it, and tells who did it.
     template <class Effect>
-    void cast(const char* logFormat, const char* handler, Effect effect);
+    void cast(const char* logFormat, Effect effect) const;
+    EntityTable<BattleMob> getMobsAtRadius(int radius) const;  // around the owner, who is one of them
+
+    BattleMob& owner;
 };
 
-// Acts in every turn of a row, counted while its owner is on the field.
+// An ability that its owner uses in every so many turns, counted while he is on the field.
 class BattleMobPeriod {
 public:
-    explicit BattleMobPeriod(int turns) : turns(turns) {}
-    bool next();
+    explicit BattleMobPeriod(const Amf& record);
+    bool next();  // whether this is the turn
+    void addTo(BattleStateHash& hash) const;
 
-    const int turns;  // below 1: never
-    int counter = 0;
+private:
+    const int period;  // below 1: never
+    int turnCounter = 0;
 };
 
 // Heals the mobs around its owner when a turn ends.
 class BattleMobAbilHeal final : public BattleMobAbil {
 public:
-    BattleMobAbilHeal(BattleContext& context, int mobId, const Amf& record);
+    BattleMobAbilHeal(BattleMob& owner, const Amf& record);
     void turnFinishing(int turn) override;
-    void addTo(BattleStateHash& hash) const override;
+    void addTo(BattleStateHash& hash) const override { period.addTo(hash); }
 
 private:
     const int radius;  // cells
@@ -49,16 +48,16 @@ private:
 // Shoots at all players when a turn ends.
 class BattleMobAbilDamage final : public BattleMobAbil {
 public:
-    BattleMobAbilDamage(BattleContext& context, int mobId, const Amf&) : BattleMobAbil(context, mobId) {}
+    BattleMobAbilDamage(BattleMob& owner, const Amf&) : BattleMobAbil(owner) {}
     void turnFinishing(int turn) override;
 };
 
-// Makes the mobs around its owner stronger for the turn that begins.
+// Makes the mobs around its owner, and himself, stronger for the turn that begins.
 class BattleMobAbilInspire final : public BattleMobAbil {
 public:
-    BattleMobAbilInspire(BattleContext& context, int mobId, const Amf& record);
+    BattleMobAbilInspire(BattleMob& owner, const Amf& record);
     void turnStarted(int turn) override;
-    void addTo(BattleStateHash& hash) const override;
+    void addTo(BattleStateHash& hash) const override { period.addTo(hash); }
 
 private:
     const int radius;  // cells

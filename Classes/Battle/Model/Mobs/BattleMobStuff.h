@@ -5,6 +5,8 @@
 
 #include "GameLogic/Battle/MobsDataHolder.h"
 
+class BattleStateHash;
+
 // The side of a mob that a blow strikes.
 enum class Side : int {
     NONE = 0,  // from nowhere, like poison; no defence helps
@@ -39,6 +41,8 @@ public:
     int getDefence(Side side) const;  // in per mille of a blow
     void setDefence(Side side, int modifierId);
     void setPoison(int modifierId);  // a mob with poison strikes and shoots harder
+
+    void addTo(BattleStateHash& hash) const;
 
     int hp = 0;  // 0 to maxHp; above it only when a bonus has just ended
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <vector>
 
 #include "Battle/Model/BattleEntity.h"
@@ -100,7 +99,7 @@ private:
     // The last attack
     int lastAttackTime = 0;          // 0: there was none
     int performedBullets = 0;        // still to be launched
-    std::set<int> shotBulletIds;     // those launched
+    std::vector<int> shotBulletIds;  // those launched
     bool awaitingGroundHit = false;  // none of them has come down yet
 
     int dashStartTime = 0;  // 0: he stands

@@ -43,3 +43,14 @@ EntityTable<T> getSomeAtDirection(QKVec2<int> start, int count, BattleDirection 
     }
     return found;
 }
+
+// Those that are marked, while the table still has them: whoever hears of it may look them up.
+template <class T>
+void deleteUseless(EntityTable<T>& entities) {
+    const EntityTable<T> all = entities;
+    for (const auto& entry : all) {
+        if (!entry.second->useless) continue;
+        delete entry.second;
+        entities.erase(entry.first);
+    }
+}
