@@ -24,6 +24,13 @@ public:
 
     int getBulletId() const { return bulletId; }
 
+    // All that decides how the bullet flies on, for a sum over the battle's state.
+    template <class Hash>
+    void addTo(Hash& hash) const {
+        hash.add(bulletId, gravity, start, end, nextDir, speed, rate, launchTime, endBodyId);
+        for (const IntermediateContact& contact : contacts) hash.add(contact.bodyId, contact.progress);
+    }
+
     BattleBulletBody(const BattleBulletBody&) = delete;
     BattleBulletBody& operator=(const BattleBulletBody&) = delete;
 
