@@ -18,10 +18,14 @@ constexpr int STEP = 16;  // ms
 
 const char* nameOf(BattleKind kind) {
     switch (kind) {
-        case BattleKind::CAMPAIGN: return "CAMPAIGN";
-        case BattleKind::COOP_CAMPAIGN: return "COOP_CAMPAIGN";
-        case BattleKind::TURN_PVP: return "TURN_PVP";
-        default: return "UNKNOWN";
+        case BattleKind::CAMPAIGN:
+            return "CAMPAIGN";
+        case BattleKind::COOP_CAMPAIGN:
+            return "COOP_CAMPAIGN";
+        case BattleKind::TURN_PVP:
+            return "TURN_PVP";
+        default:
+            return "UNKNOWN";
     }
 }
 
@@ -58,14 +62,16 @@ void BattleModel::init(BattleModelInitParams params) {
     playersManager = std::make_unique<BattlePlayersManager>(context);
     mobsManager = std::make_unique<BattleMobsManager>(context);
     activatorsManager = std::make_unique<BattleActivatorsManager>(context);
-    physics = std::make_unique<BattlePhysics>(*bulletsManager);
+    physics = std::make_unique<BattlePhysics>(time, *bulletsManager);
     if (initParams.kind == BattleKind::CAMPAIGN || initParams.kind == BattleKind::COOP_CAMPAIGN) {
         director = std::make_unique<BattleDirectorCampaign>(context);
     } else {
         qkAssertFailed(__FILE__, __func__, 77, "unknown battle kind");
         director = std::make_unique<BattleDirector>(context);
     }
-    physics->init(initParams.geometry);
+    const int groundEdgeId = context.nextEntityId();
+    const int topEdgeId = context.nextEntityId();
+    physics->init(initParams.geometry, groundEdgeId, topEdgeId);
     director->init();
     setState(BattleModelState::READY);
 }

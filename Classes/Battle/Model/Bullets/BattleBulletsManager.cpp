@@ -2,6 +2,9 @@
 
 #include <climits>
 
+#include "Battle/Model/Activators/BattleActivatorsManager.h"
+#include "Battle/Model/BattleModel.h"
+#include "Battle/Model/Physics/BattlePhysics.h"
 #include "Battle/Model/Protocols/BattleModelProtocol.h"
 #include "Common/Numbers.h"
 #include "GameLogic/Battle/BattleSettings.h"
@@ -48,6 +51,30 @@ void BattleBulletsManager::update(int) {
             earliestLaunch = std::min(earliestLaunch, bullet->launchTime);
         }
     }
+}
+
+void BattleBulletsManager::processBulletBodyCollision(int bulletId, int bodyId) {
+    BattleBullet* bullet = getBullet(bulletId);
+    if (!bullet) return;
+
+    const int groundEdgeId = context.model.physics->getGroundEdgeId();
+    if (bodyId == groundEdgeId || bodyId == context.model.physics->getTopEdgeId()) {
+        context.notifier.notify(&BattleModelProtocol::bulletWithGroundCollision, bullet, bodyId);
+        // Whoever heard of it may have destroyed it already.
+        if (bodyId == groundEdgeId && getBullet(bulletId)) destroyBullet(bullet);
+    } else if (BattleMob* mob = getMob(bodyId)) {
+        context.logs.event(" * bullet {} mob {}", bulletId, bodyId);
+        BattleLogNest nest(context.logs);
+        context.notifier.notify(&BattleModelProtocol::bulletWithMobCollision, bullet, mob);
+    } else if (BattleActivator* activator = context.model.activatorsManager->getActivator(bodyId)) {
+        context.logs.event(" * bullet {} activator {}", bulletId, bodyId);
+        BattleLogNest nest(context.logs);
+        context.notifier.notify(&BattleModelProtocol::bulletWithActivatorCollision, bullet, activator);
+    }
+}
+
+void BattleBulletsManager::bulletWillTurn(BattleBulletBody& body) {
+    if (BattleBullet* bullet = getBullet(body.getBulletId())) bullet->updateGravity();
 }
 
 std::set<int> BattleBulletsManager::getBulletIds() const {

@@ -5,10 +5,11 @@
 
 #include "Battle/Model/BattleEntity.h"
 #include "Battle/Model/Bullets/BattleBullet.h"
+#include "Battle/Model/Physics/BattlePhysicsHost.h"
 #include "Battle/Model/Utils/EntityTable.h"
 
-// Owns the bullets of a battle.
-class BattleBulletsManager final : public BattleEntity {
+// Owns the bullets of a battle, and tells it what the physics finds them to strike.
+class BattleBulletsManager final : public BattleEntity, public BattlePhysicsHost {
 public:
     explicit BattleBulletsManager(BattleContext& context) : BattleEntity(context) {}
     ~BattleBulletsManager() override;
@@ -17,6 +18,9 @@ public:
     void destroyBullet(int id);
     void destroyBullet(BattleBullet* bullet);
     void update(int ms);  // destroys those whose time is over
+
+    void processBulletBodyCollision(int bulletId, int bodyId) override;
+    void bulletWillTurn(BattleBulletBody& body) override;
 
     const EntityTable<BattleBullet>& getBullets() const { return bullets; }
     BattleBullet* getBullet(int id) const { return bullets.find(id); }

@@ -70,6 +70,7 @@ struct BattleArena::Hit {
 // What decides how a ray meets a block of this size, wherever it stands. Cross products with the ray's way, which is
 // `breadth` wide and `height` high.
 struct BattleArena::Sight {
+    Sight() = default;
     Sight(int32_t breadth, int32_t height, int32_t halfX, int32_t halfY)
         : halfX(halfX + RIM),
           halfY(halfY + RIM),
@@ -166,7 +167,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     int32_t endY = startY + height;
     const int64_t slope = height ? int64_t{breadth} * CELL / height : 0;
     const Sight ofCell(breadth, height, HALF, HALF);
-    Sight ofBlock = ofCell;
+    Sight ofBlock;
 
     constexpr int MOST_ACTIVATORS = 16;
     Hit activatorHits[MOST_ACTIVATORS];

@@ -24,6 +24,13 @@ public:
 
     int getBulletId() const { return bulletId; }
 
+    // All that decides how the bullet flies on, for a sum over the battle's state.
+    template <class Hash>
+    void addTo(Hash& hash) const {
+        hash.add(bulletId, gravity, start, end, nextDir, speed, rate, launchTime, endBodyId);
+        for (const IntermediateContact& contact : contacts) hash.add(contact.bodyId, contact.progress);
+    }
+
     BattleBulletBody(const BattleBulletBody&) = delete;
     BattleBulletBody& operator=(const BattleBulletBody&) = delete;
 
@@ -41,6 +48,7 @@ private:
 
     void update();   // reports what the bullet has reached
     void retrace();  // the arena has changed
+    void bounce();   // off the surface at the segment's end
     void turn(QKVec2<Fix16> position, QKVec2<Fix16> direction);
     bool isFlying() const { return speed >= Fix16::fromRaw(1); }
     Fix16 progressNow() const;  // beyond 1 once the end is passed
