@@ -1,8 +1,11 @@
+#include <gtest/gtest.h>
+
 #include "Battle/TestGame.h"
+#include "support/Asserts.h"
 
 TEST(Battle, Smoke) {
     TestGame game;
-    TestBattle battle({TestGame::wave({{1, 3}}), TestGame::wave({{5, 1}})});
+    Fight battle({TestGame::wave({{1, 3}}), TestGame::wave({{5, 1}})});
     std::string all;
     for (const auto& t : battle.ear->take()) all += t + "\n";
     for (int i = 0; i < 100; ++i) {

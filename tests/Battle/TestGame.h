@@ -1,8 +1,7 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <map>
+#include <memory>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -18,7 +17,6 @@
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Busters/BusterHolder.h"
 #include "QK/Observer/Observer.h"
-#include "support/Asserts.h"
 
 // A small game for tests of the battle: its data, a battle in it, and everything that the battle tells, as text.
 
@@ -187,14 +185,14 @@ private:
 };
 
 // A battle of one or two players, without waves unless they are given.
-class TestBattle {
+class Fight {
 public:
-    explicit TestBattle(const List& waves = {}, int players = 1, int seed = 1) {
+    explicit Fight(const List& waves = {}, int players = 1, int seed = 1) {
         const BattlePlayerInfo first = TestGame::player(1);
         init(players == 2 ? BattleModelInitParams::createForCoop(first, TestGame::player(2), Encounter(waves), seed)
                           : BattleModelInitParams::createForCampaign(first, Encounter(waves), seed));
     }
-    explicit TestBattle(BattleModelInitParams params) { init(std::move(params)); }
+    explicit Fight(BattleModelInitParams params) { init(std::move(params)); }
 
     void step(int count = 1) { model->update(16 * count); }
     void stepTo(int time) { model->update(time - model->time); }  // a multiple of 16
