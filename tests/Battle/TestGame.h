@@ -128,6 +128,10 @@ public:
     }
 
     Texts take() { return std::exchange(heard, {}); }
+    void listenFor(const std::string& part) {  // of an event's name; from now on
+        only = part;
+        heard.clear();
+    }
 
     void battleDestructing() override { hear("battleDestructing"); }
     void directorStateChanged(BattleState state) override { hear("directorStateChanged", static_cast<int>(state)); }
@@ -169,8 +173,6 @@ public:
     void activatorActivated(int id) override { hear("activatorActivated", id); }
     void activatorDestroy(int id) override { hear("activatorDestroy", id); }
 
-    std::string only;  // when set, all else is left out; a part of the event's name
-
 private:
     template <class... Values>
     void hear(const std::string& event, const Values&... values) {
@@ -182,6 +184,7 @@ private:
     }
 
     Texts heard;
+    std::string only;
 };
 
 // A battle of one or two players, without waves unless they are given.
