@@ -24,7 +24,7 @@ using Texts = std::vector<std::string>;
 using Record = std::map<std::string, Amf>;
 using List = std::vector<Amf>;
 
-inline Amf operator+(Record record, const Record& changes) {
+inline Record operator+(Record record, const Record& changes) {
     for (const auto& change : changes) record[change.first] = change.second;
     return record;
 }
