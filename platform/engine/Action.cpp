@@ -36,8 +36,8 @@ void ActionManager::addAction(Action* action, Node* target) {
     action->retain();
     action->owner = target;
     action->fresh = true;
-    action->place = actions.size();
-    actions.push_back(action);
+    action->place = entries.size();
+    entries.push_back({action, target});
     Action** last = &target->firstAction;
     while (*last) last = &(*last)->next;
     *last = action;
@@ -51,7 +51,7 @@ void ActionManager::removeAction(Action* action) {
     *link = action->next;
     action->next = nullptr;
     action->owner = nullptr;
-    actions[action->place] = nullptr;
+    entries[action->place].action = nullptr;
     gaps = true;
     action->stop();
     action->target = nullptr;
@@ -61,7 +61,7 @@ void ActionManager::removeAction(Action* action) {
 void ActionManager::removeAllActionsFromTarget(Node* target) {
     const RefPtr<Node> kept(target);
     // What its end starts anew stays.
-    for (size_t count = actions.size(); target->firstAction && target->firstAction->place < count;) {
+    for (size_t count = entries.size(); target->firstAction && target->firstAction->place < count;) {
         removeAction(target->firstAction);
     }
 }
@@ -77,24 +77,28 @@ void ActionManager::update(float dt) {
     if (gaps) {
         gaps = false;
         size_t end = 0;
-        for (Action* action : actions) {
-            if (!action) continue;
-            action->place = end;
-            actions[end++] = action;
+        for (const Entry& entry : entries) {
+            if (!entry.action) continue;
+            entry.action->place = end;
+            entries[end++] = entry;
         }
-        actions.resize(end);
+        entries.resize(end);
     }
     // A step may stop, start and free anything. What it starts comes behind, and waits for the next frame.
-    const size_t count = actions.size();
+    const size_t count = entries.size();
     for (size_t i = 0; i < count; ++i) {
-        Action* action = actions[i];
-        if (!action || !action->owner->mayAct()) continue;
-        const RefPtr<Node> node(action->owner);
+        if (i + 4 < count) {  // memory is what thousands of actions wait for
+            __builtin_prefetch(entries[i + 4].action);
+            __builtin_prefetch(entries[i + 4].node);
+        }
+        Action* action = entries[i].action;
+        if (!action || !entries[i].node->mayAct()) continue;
+        const RefPtr<Node> node(entries[i].node);
         const RefPtr<Action> kept(action);
         const bool first = action->fresh;
         action->fresh = false;
         action->step(first ? 0 : dt);
-        if (actions[i] == action && action->isDone()) removeAction(action);
+        if (entries[i].action == action && action->isDone()) removeAction(action);
     }
 }
 

@@ -35,7 +35,7 @@ private:
 
     int tag = -1;
     bool fresh = false;      // not stepped by the manager yet
-    size_t place = 0;        // in the manager's list
+    size_t place = 0;        // of its entry
     Node* owner = nullptr;   // the node that the manager runs it on
     Action* next = nullptr;  // of the same node
 };
@@ -69,7 +69,11 @@ public:
     void update(float dt);
 
 private:
-    std::vector<Action*> actions;  // retained, in order of arrival; null where one was removed
+    struct Entry {
+        Action* action;  // retained; null when it was removed
+        Node* node;
+    };
+    std::vector<Entry> entries;  // in order of arrival
     bool gaps = false;
 };
 

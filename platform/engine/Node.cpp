@@ -15,6 +15,7 @@ constexpr float radiansPerDegree = 0.017453292f;
 
 typedef float Four __attribute__((vector_size(16)));
 typedef int32_t FourBits __attribute__((vector_size(16)));
+typedef int64_t TwoBits __attribute__((vector_size(16)));
 
 Four load(const float* from) {
     Four four;
@@ -22,10 +23,10 @@ Four load(const float* from) {
     return four;
 }
 
-bool store(const Four& four, float* to) {  // whether that changed anything
+FourBits store(const Four& four, float* to) {  // gives the differences
     const FourBits changes = four != load(to);
     std::memcpy(to, &four, sizeof four);
-    return changes[0] | changes[1] | changes[2] | changes[3];
+    return changes;
 }
 
 uint8_t scaled(uint8_t own, uint8_t parent) { return static_cast<uint8_t>(own * parent / 255); }
@@ -357,7 +358,7 @@ void Node::onExit() {
     Director::getInstance()->getScheduler()->pauseTarget(this);
     const RefVector<Node> leaving = children;
     for (Node* child : leaving) {
-        if (!running && child->running) child->onExit();
+        if (!running && child->parent == this && child->running) child->onExit();
     }
 }
 
@@ -365,7 +366,9 @@ void Node::cleanup() {
     stopAllActions();
     unscheduleAll();
     const RefVector<Node> cleaned = children;
-    for (Node* child : cleaned) child->cleanup();
+    for (Node* child : cleaned) {
+        if (child->parent == this) child->cleanup();
+    }
 }
 
 void Node::pause() {
@@ -424,45 +427,63 @@ EventDispatcher* Node::getEventDispatcher() const { return Director::getInstance
 
 // Drawing.
 
-uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) {
+bool Node::updateSpatialModelView(const Mat4& parentTransform) {
+    const Mat4 now = parentTransform * getNodeToParentTransform();
+    const bool changed = now != modelView;
+    modelView = now;
+    return changed;
+}
+
+inline __attribute__((always_inline)) uint32_t Node::refreshModelView(const Mat4& parentTransform) {
     bool changed = resized;
     resized = false;
-    float* out = modelView.m;
     if (extra) {
-        const Mat4 now = parentTransform * getNodeToParentTransform();
-        changed |= now != modelView;
-        modelView = now;
+        changed |= updateSpatialModelView(parentTransform);
         return changed ? flagTransform : 0;
     }
-    // As above, without the products that are 0 in a plane.
+    // The same without the products that are 0 in a plane.
     if (axesDirty) updateAxes();
     const Vec2& anchor = anchorPointInPoints;
     const float x = position.x - axisXx * anchor.x - axisYx * anchor.y;
     const float y = position.y - axisXy * anchor.x - axisYy * anchor.y;
     const float* in = parentTransform.m;
+    float* out = modelView.m;
     const Four right = load(in), up = load(in + 4), origin = load(in + 12);
-    changed |= store(right * axisXx + up * axisXy, out);
-    changed |= store(right * axisYx + up * axisYy, out + 4);
-    changed |= store(load(in + 8), out + 8);
-    changed |= store(right * x + up * y + origin, out + 12);
+    const FourBits changes = store(right * axisXx + up * axisXy, out) | store(right * axisYx + up * axisYy, out + 4) |
+                             store(load(in + 8), out + 8) | store(right * x + up * y + origin, out + 12);
+    const auto halves = reinterpret_cast<TwoBits>(changes);
+    changed |= (halves[0] | halves[1]) != 0;
     return changed ? flagTransform : 0;
 }
 
-void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
+uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) { return refreshModelView(parentTransform); }
+
+void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t) {
     if (!visible) return;
-    const uint32_t flags = isSeenByCamera() ? updateModelView(parentTransform, parentFlags) : 0;
+    const uint32_t flags = isSeenByCamera() ? refreshModelView(parentTransform) : 0;
     Director* director = Director::getInstance();
-    director->pushMatrix(modelView);
-
-    sortAllChildren();
-    size_t i = 0;  // drawing may change the list
-    for (; i < children.size() && children.at(i)->localZOrder < 0; ++i) {
-        children.at(i)->visit(renderer, modelView, flags);
+    const Mat4* outer = director->exchangeMatrix(&modelView);
+    if (children.empty()) {
+        if (isSeenByCamera()) draw(renderer, modelView, flags);
+    } else {
+        sortAllChildren();
+        size_t i = 0;  // drawing may change the list
+        for (; i < children.size() && children.at(i)->localZOrder < 0; ++i) {
+            children.at(i)->visit(renderer, modelView, flags);
+        }
+        if (isSeenByCamera()) draw(renderer, modelView, flags);
+        for (; i < children.size(); ++i) {
+            // Memory is what a frame with thousands of nodes waits for.
+            if (i + 2 < children.size()) {
+                const char* ahead = reinterpret_cast<const char*>(children.at(i + 2));
+                __builtin_prefetch(ahead);
+                __builtin_prefetch(ahead + 64);
+                __builtin_prefetch(ahead + 128);
+            }
+            children.at(i)->visit(renderer, modelView, flags);
+        }
     }
-    if (isSeenByCamera()) draw(renderer, modelView, flags);
-    for (; i < children.size(); ++i) children.at(i)->visit(renderer, modelView, flags);
-
-    director->popMatrix();
+    director->exchangeMatrix(outer);
     finishVisit();
 }
 

@@ -106,9 +106,10 @@ public:
     virtual void removeFromParentAndCleanup(bool cleanup);
     virtual void setParent(Node* value) { parent = value; }
     Node* getParent() const { return parent; }
-    const RefVector<Node>& getChildren() const { return children; }
-    Node* findByName(const std::string& name) const;  // below this node, depth first
-    Node* findByNodeId(int id) const;                 // this node too; it is not changed
+    const RefVector<Node>& getChildren() const { return children; }  // in drawing order after sortAllChildren
+    void sortAllChildren();                                          // visit does
+    Node* findByName(const std::string& name) const;                 // below this node, depth first
+    Node* findByNodeId(int id) const;                                // this node too; it is not changed
 
     virtual void setLocalZOrder(int value);
     virtual int getLocalZOrder() const { return localZOrder; }
@@ -161,7 +162,6 @@ protected:
     // The steps of visit, for those who visit children in their own way.
     bool isSeenByCamera() const { return true; }                                  // one camera sees everything
     uint32_t updateModelView(const Mat4& parentTransform, uint32_t parentFlags);  // returns the flags for draw
-    void sortAllChildren();
     void finishVisit() {}
 
     virtual void childAttached(Node*) {}  // for batch nodes
@@ -180,6 +180,8 @@ private:
     void insertChild(Node* child, int z, int newTag);
     void detachChild(Node* child, bool cleanup);  // it is no longer in the list
     void updateAxes() const;
+    bool updateSpatialModelView(const Mat4& parentTransform);  // with all its dimensions; whether it changed
+    uint32_t refreshModelView(const Mat4& parentTransform);
     bool mayAct() const { return running && !paused; }
 
     // What every frame needs stands together, in the order of use.
@@ -191,7 +193,6 @@ private:
     bool paused = false;
     bool resized = true;  // since it was last drawn
     bool childrenSorted = true;
-    bool cascadeOpacity = false, cascadeColor = false;
     mutable std::unique_ptr<Extra> extra;
 
 protected:
@@ -216,6 +217,7 @@ private:
     Action* firstAction = nullptr;  // of a list that the action manager keeps
     int tag = -1, nodeId = -1;
     bool opacityModifyRGB = false;
+    bool cascadeOpacity = false, cascadeColor = false;
     std::string name;
 };
 
