@@ -11,7 +11,8 @@
 
 namespace relay {
 class Reader;
-}
+class Writer;
+}  // namespace relay
 
 namespace ExitGames::LoadBalancing {
 
@@ -138,13 +139,14 @@ private:
     friend class MutableRoom;
     struct Connection;
 
-    bool send(const relay::Bytes& frame);
-    void handle(const relay::Bytes& frame);
-    void onPong(uint32_t sentAt, int32_t serverTime);
+    bool send(const relay::Writer& frame);
     void ping();
-    void enterRoom(relay::Reader& in);
-    void drop();  // the link, with whatever it still holds, and the room
-    void lose(int code);
+    void handle(const relay::Bytes& frame, int pause);  // pause: how long we should have looked earlier, in ms
+    void onPong(uint32_t sentAt, int32_t serverTime, int pause);
+    void onRoom(relay::Reader& in);
+    void reportNonsense();
+    void drop();          // the link, with whatever it still holds, and the room
+    void lose(int code);  // the same, reported
 
     Listener& listener;
     const JString applicationId, version;
@@ -157,11 +159,10 @@ private:
     MutableRoom room;
     Player localPlayer;
 
-    int64_t lastService = 0;       // by the network's clock, as the other times
-    bool timeKnown = false;        // stays so
-    bool timeWanted = false;       // the next answered ping may correct the offset
-    int32_t serverTimeOffset = 0;  // wraps
-    float roundTripTime = 0;       // ms
+    bool timeKnown = false;         // from the first connection on
+    bool timeWanted = false;        // the next ping's answer may correct the offset
+    uint32_t serverTimeOffset = 0;  // ms from the network's clock to the server's; wraps
+    float roundTripTime = 0;        // ms
 };
 
 }  // namespace ExitGames::LoadBalancing

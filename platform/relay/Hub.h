@@ -40,27 +40,30 @@ private:
     };
     struct Packet {
         int64_t due;
+        int64_t number;  // in the order of sending
         Bytes frame;
-        bool last = false;  // the link ends here
+        bool last;  // no frame, but the end of the link
     };
+    using Way = std::deque<Packet>;
     struct Line {
         std::string userName;
-        std::deque<Packet> toServer, toClient;
-        bool serverEnded = false;  // the server knows this link no more
+        Way toServer, toClient;
     };
 
     void send(int link, const std::shared_ptr<const Bytes>& frame) override;
     void close(int link) override;
-    void post(std::deque<Packet>& way, int delay, Bytes frame, bool last);
-    void runUntil(int64_t until);  // the server's side
+    void post(Way& way, int delay, Bytes frame, bool last = false);
+    void runServer(int64_t until);
 
     RoomServerCore server;
     int64_t time;
     const int64_t serverAhead;
     bool reachable = true;
-    std::map<std::string, Delay> delays;
+    std::map<std::string, Delay> delays;  // by user name
+    std::map<int, Line> lines;            // by link
     int lastLink = 0;
-    std::map<int, Line> lines;
+    int64_t lastPacket = 0;
+    int64_t nextTick;
     Network* const replaced;
 };
 

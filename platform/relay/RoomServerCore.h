@@ -12,6 +12,7 @@
 namespace relay {
 
 class Reader;
+class Writer;
 
 // The rooms, without sockets and without a clock. Each room has one order of events: an event is numbered by its
 // arrival here and goes to every member, its sender included, as the same bytes. Devices agree on a battle by that
@@ -49,18 +50,19 @@ private:
         JString name, userId;
     };
     struct Room {
-        RoomName name;
         bool publishUserIds = false;
-        int emptyRoomTtl = 0;  // ms
-        int64_t emptySince = 0;
+        int emptyRoomTtl = 0;    // ms
+        int64_t emptySince = 0;  // counts while there are no members
         int lastNumber = 0;
         std::vector<Member> members;
         ExitGames::Common::Hashtable properties;
         std::vector<std::shared_ptr<const Bytes>> events;  // all of them, for those who join late
         size_t eventBytes = 0;
+
+        bool isOver(int64_t now) const;
     };
     struct Client {
-        int64_t lastHeard;
+        int64_t lastHeard = 0;
         bool loggedIn = false;
         JString application, version, name, userId;
         Room* room = nullptr;
@@ -71,11 +73,12 @@ private:
     bool handle(int link, Client& client, const Bytes& frame, int64_t now);
     bool login(int link, Client& client, Reader& in);
     bool join(int link, Client& client, Reader& in, int64_t now);
-    bool raise(Client& client, Reader& in);
-    bool setProperties(Client& client, Reader& in);
+    bool raise(Client& client, Reader& in, const Bytes& frame);
+    bool setProperties(Client& client, Reader& in, const Bytes& frame);
 
-    void refuse(int link, int64_t now);  // forgets the link and closes it
-    void leave(Client& client, int64_t now);
+    void drop(int link, int64_t now);  // forgets the link and closes it
+    void leaveRoom(Client& client, int64_t now);
+    void send(int link, const Writer& frame);
     void sendToAll(const Room& room, const std::shared_ptr<const Bytes>& frame);
 
     Links& links;

@@ -30,7 +30,7 @@ void Hashtable::put(const Hashtable& other) {
     for (const auto& [key, value] : other) entries[key] = value;
 }
 
-const Object* Hashtable::find(const Key& key) const {
+const Object* Hashtable::entry(const Key& key) const {
     const auto found = entries.find(key);
     return found == entries.end() ? nullptr : &found->second;
 }

@@ -87,8 +87,8 @@ public:
     void put(const JString& key, Object value) { entries[key] = std::move(value); }
     void put(const Hashtable& other);  // all of its entries
 
-    const Object* find(uint8_t key) const { return find(Key(key)); }  // null when absent
-    const Object* find(const JString& key) const { return find(Key(key)); }
+    const Object* find(uint8_t key) const { return entry(Key(key)); }  // null when absent
+    const Object* find(const JString& key) const { return entry(Key(key)); }
     bool contains(uint8_t key) const { return find(key); }
     bool contains(const JString& key) const { return find(key); }
 
@@ -97,7 +97,7 @@ public:
     auto end() const { return entries.end(); }
 
 private:
-    const Object* find(const Key& key) const;
+    const Object* entry(const Key& key) const;
 
     std::map<Key, Object> entries;
 };

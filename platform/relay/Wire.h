@@ -24,9 +24,8 @@ enum class Frame : uint8_t {
     PING,       // the client's time
     JOIN,       // room name, whether user ids are published, empty-room time to live
     // from the server
-    WELCOME,  // nothing
     REFUSED,  // code, text; the link ends
-    PONG,     // the client's time, the server's
+    PONG,     // the client's time, the server's; the first one says that the login was accepted
     ROOM,     // code, text; name, own number, properties, count of members, and each: number, name, user id
     ENTERED,  // number, name, user id
     LEFT,     // number
