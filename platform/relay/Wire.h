@@ -67,7 +67,8 @@ private:
 // After the first thing that is missing or makes no sense, everything reads as 0 or empty.
 class Reader {
 public:
-    explicit Reader(const Bytes& frame) : at(frame.data()), end(at + frame.size()) {}
+    explicit Reader(const Bytes& frame) : at(frame.data()), end(at + frame.size()) {}  // reads where it lies
+    explicit Reader(Bytes&&) = delete;
 
     uint8_t byte();
     int32_t number();

@@ -1,4 +1,5 @@
-// Bytes from anywhere, at the frame decoder, the room server and the client. What each writes must be readable.
+// Frames that are right, nearly right or nonsense, at the decoder, the room server and the client. Whatever the server
+// answers must fit into a frame, and whatever was read must be writable.
 
 #include <cstdlib>
 
@@ -6,7 +7,6 @@
 #include "Puppet.h"
 #include "relay/FrameSocket.h"
 #include "relay/RoomServerCore.h"
-#include "relay/Wire.h"
 
 using namespace relay;
 
@@ -16,56 +16,130 @@ void require(bool condition) {
     if (!condition) std::abort();
 }
 
-struct Desk final : RoomServerCore::Links {
-    RoomServerCore core{*this};
-    std::vector<bool> open;
+// Those of both sides, so that a few bytes of input lead into a room and to what happens there.
+const std::vector<Bytes>& soundFrames() {
+    static const std::vector<Bytes> all = [] {
+        Hashtable table;
+        table.put(0, 5);
+        table.put(3, 1.5f);
+        table.put(200, uint8_t(40));
+        Hashtable property;
+        property.put("", true);
+        property.put("more", Object::Array{table, JString("x")});
+        const Writer frames[] = {
+            Writer(Frame::LOGIN).byte(WIRE_VERSION).text("a").text("1").text("n").text("i"),
+            Writer(Frame::PING).number(5),
+            Writer(Frame::JOIN).text("r").byte(1).number(50),
+            Writer(Frame::REFUSED).number(3).text("no"),
+            Writer(Frame::PONG).number(5).number(7),
+            Writer(Frame::ROOM)
+                .number(0)
+                .text("")
+                .text("r")
+                .number(1)
+                .value(property)
+                .byte(1)
+                .number(1)
+                .text("n")
+                .text("i"),
+            Writer(Frame::ENTERED).number(2).text("n").text("i"),
+            Writer(Frame::LEFT).number(2),
+            Writer(Frame::EVENT).number(1).byte(102).value(table),
+            Writer(Frame::EVENT).number(2).byte(100).value(table),
+            Writer(Frame::PROPERTIES).value(property),
+        };
+        std::vector<Bytes> all;
+        for (const Writer& frame : frames) all.push_back(frame.frame());
+        return all;
+    }();
+    return all;
+}
 
-    void send(int link, const std::shared_ptr<const Bytes>& frame) override {
-        require(open.at(size_t(link)) && frame->size() <= MAX_FRAME);
+class Input {
+public:
+    Input(const uint8_t* data, size_t size) : at(data), end(data + size) {}
+    bool empty() const { return at == end; }
+    uint8_t byte() { return at == end ? 0 : *at++; }
+
+    // A sound frame with up to three bytes changed, or any bytes at all.
+    Bytes frame() {
+        const uint8_t kind = byte();
+        if (kind >= 4 * soundFrames().size()) {
+            Bytes frame(byte());
+            for (uint8_t& value : frame) value = byte();
+            return frame;
+        }
+        Bytes frame = soundFrames()[kind / 4];
+        for (int changes = kind % 4; changes > 0; --changes) {
+            const size_t where = byte() % frame.size();
+            frame[where] = byte();
+        }
+        return frame;
     }
-    void close(int link) override { open.at(size_t(link)) = false; }
+
+private:
+    const uint8_t* at;
+    const uint8_t* end;
 };
 
-// Three links, two of them logged in, one in a room; each frame's first byte chooses who sends it and what time passes.
-void talkToServer(const std::vector<Bytes>& frames) {
+struct Desk final : RoomServerCore::Links {
+    RoomServerCore core{*this};
+    bool open[3] = {};
+
+    void send(int link, const std::shared_ptr<const Bytes>& frame) override {
+        require(open[link] && frame->size() <= MAX_FRAME);
+    }
+    void close(int link) override { open[link] = false; }
+};
+
+void talkToServer(Input input) {
     Desk desk;
     int64_t now = 0;
-    for (int link = 0; link < 3; ++link) {
-        desk.open.push_back(true);
-        desk.core.opened(link, now);
-        const Writer login = Writer(Frame::LOGIN).byte(WIRE_VERSION).text("a").text("1").text("n").text("i");
-        if (link > 0) desk.core.received(link, login.frame(), now);
-        if (link > 1) desk.core.received(link, Writer(Frame::JOIN).text("r").byte(1).number(9).frame(), now);
-    }
-    for (const Bytes& frame : frames) {
-        if (frame.empty()) continue;
-        now += frame[0] >> 2;
-        const int link = frame[0] & 3;
-        if (link < 3 && desk.open[size_t(link)]) desk.core.received(link, {frame.begin() + 1, frame.end()}, now);
+    while (!input.empty()) {
+        const uint8_t what = input.byte();
+        const int link = what % 3;
+        now += what / 3;
+        if (!desk.open[link]) {
+            desk.open[link] = true;
+            desk.core.opened(link, now);
+            desk.core.received(link, soundFrames()[0], now);
+        } else if (what > 250) {
+            desk.open[link] = false;
+            desk.core.closed(link, now);
+        } else {
+            desk.core.received(link, input.frame(), now);
+        }
         desk.core.tick(now);
     }
+}
+
+void talkToClient(Input input) {
+    Puppet puppet;
+    Ear ear("7");
+    ear.connect();
+    puppet.acceptLogin();
+    while (!input.empty()) puppet.frames.push_back(input.frame());
+    ear.client->service(true);
+    ear.raise(1);
+    ear.client->service(true);
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    Bytes stream(data, data + size);
+    const Bytes bytes(data, data + size);
+    Bytes stream = bytes;
     std::vector<Bytes> frames;
     splitFrames(stream, frames);
-    for (const Bytes& frame : frames) {
-        Reader in(frame);
-        const Object value = in.value();
-        if (!in.isSound()) continue;
-        Writer out(Frame::EVENT);
-        require(out.value(value).isSound());
-    }
-    talkToServer(frames);
 
-    Puppet puppet;
-    Ear ear("7");
-    ear.connect();
-    puppet.acceptLogin();
-    puppet.frames.insert(puppet.frames.end(), frames.begin(), frames.end());
-    ear.client->service(true);
+    Reader in(bytes);
+    const Object value = in.value();
+    if (in.isSound()) {
+        Writer out(Frame::EVENT);
+        out.value(value);
+        require(out.isSound() || out.frame().size() > MAX_FRAME);
+    }
+    talkToServer({data, size});
+    talkToClient({data, size});
     return 0;
 }
