@@ -2,14 +2,16 @@
 
 using namespace ExitGames::LoadBalancing;
 
-Ear::Ear(const std::string& name, int protocol)
-    : name(name), client(std::make_unique<Client>(*this, "app", "1.0", uint8_t(protocol), true, uint8_t(0))) {
+Ear::Ear(const std::string& name, int protocol, const std::string& application)
+    : name(name), client(std::make_unique<Client>(*this, application, "1.0", uint8_t(protocol), true, uint8_t(0))) {
     client->setDebugOutputLevel(2);
 }
 
-void Ear::connect(const std::string& address) {
+void Ear::connect(const std::string& address) { connectAs(name + "_1", address); }
+
+void Ear::connectAs(const std::string& userId, const std::string& address) {
     AuthenticationValues authentication;
-    authentication.setUserID(name + "_1");
+    authentication.setUserID(userId);
     client->connect(authentication, name, address, 0);
 }
 

@@ -14,9 +14,10 @@ public:
     using Hashtable = ExitGames::Common::Hashtable;
     using Object = ExitGames::Common::Object;
 
-    explicit Ear(const std::string& name, int protocol = 0);
+    explicit Ear(const std::string& name, int protocol = 0, const std::string& application = "app");
 
-    void connect(const std::string& address = "");
+    void connect(const std::string& address = "");  // as the user "<name>_1"
+    void connectAs(const std::string& userId, const std::string& address = "");
     void join(const std::string& room, int emptyRoomTtl = 0);
     bool raise(uint8_t code, const Hashtable& content = {});
     std::vector<std::string> take() { return std::exchange(heard, {}); }

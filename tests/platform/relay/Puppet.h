@@ -17,11 +17,12 @@ public:
     }
 
     std::vector<relay::Bytes> frames;  // not yet received
+    std::vector<relay::Frame> heard;   // what the clients sent
 
 private:
     struct Strand : relay::Link {
         explicit Strand(Puppet& puppet) : puppet(puppet) {}
-        void send(const relay::Bytes&) override {}
+        void send(const relay::Bytes& frame) override { puppet.heard.push_back(relay::Frame(frame[0])); }
         bool receive(std::vector<relay::Bytes>& frames) override {
             frames = std::exchange(puppet.frames, {});
             return true;

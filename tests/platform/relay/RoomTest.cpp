@@ -152,8 +152,7 @@ TEST(Room, LivesOnEmptyForItsTime) {
 
 TEST(Room, IsAnotherForAnotherNameOrApplication) {
     Hub hub;
-    Ear seven("7"), nine("9"), stranger("11");
-    stranger.client = std::make_unique<ExitGames::LoadBalancing::Client>(stranger, "other", "1.0", 0, true, 0);
+    Ear seven("7"), nine("9"), stranger("11", 0, "other");
     enter(hub, seven, "hall");
     enter(hub, nine, "cellar");
     enter(hub, stranger, "hall");
