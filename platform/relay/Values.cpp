@@ -27,12 +27,18 @@ const Object::Array* Object::getArray() const {
 }
 
 void Hashtable::put(const Hashtable& other) {
-    for (const auto& [key, value] : other) entries[key] = value;
+    for (const auto& [key, value] : other.byByte) byByte[key] = value;
+    for (const auto& [key, value] : other.byText) byText[key] = value;
 }
 
-const Object* Hashtable::entry(const Key& key) const {
-    const auto found = entries.find(key);
-    return found == entries.end() ? nullptr : &found->second;
+const Object* Hashtable::find(uint8_t key) const {
+    const auto found = byByte.find(key);
+    return found == byByte.end() ? nullptr : &found->second;
+}
+
+const Object* Hashtable::find(const JString& key) const {
+    const auto found = byText.find(key);
+    return found == byText.end() ? nullptr : &found->second;
 }
 
 BaseListener* Base::listener = nullptr;

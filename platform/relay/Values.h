@@ -81,25 +81,22 @@ private:
 // Values by key. A key is a byte or a text; the empty text is a key like any other.
 class Hashtable {
 public:
-    using Key = std::variant<uint8_t, JString>;
-
-    void put(uint8_t key, Object value) { entries[key] = std::move(value); }  // replaces what was there
-    void put(const JString& key, Object value) { entries[key] = std::move(value); }
+    void put(uint8_t key, Object value) { byByte[key] = std::move(value); }  // replaces what was there
+    void put(const JString& key, Object value) { byText[key] = std::move(value); }
     void put(const Hashtable& other);  // all of its entries
 
-    const Object* find(uint8_t key) const { return entry(Key(key)); }  // null when absent
-    const Object* find(const JString& key) const { return entry(Key(key)); }
+    const Object* find(uint8_t key) const;  // null when absent
+    const Object* find(const JString& key) const;
     bool contains(uint8_t key) const { return find(key); }
     bool contains(const JString& key) const { return find(key); }
 
-    size_t size() const { return entries.size(); }
-    auto begin() const { return entries.begin(); }  // pairs of Key and Object, in the order of their keys
-    auto end() const { return entries.end(); }
+    size_t size() const { return byByte.size() + byText.size(); }
+    const std::map<uint8_t, Object>& entriesByByte() const { return byByte; }
+    const std::map<JString, Object>& entriesByText() const { return byText; }
 
 private:
-    const Object* entry(const Key& key) const;
-
-    std::map<Key, Object> entries;
+    std::map<uint8_t, Object> byByte;
+    std::map<JString, Object> byText;
 };
 
 enum DebugLevel { DEBUG_ERRORS = 1, DEBUG_WARNINGS = 2 };

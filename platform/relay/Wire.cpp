@@ -47,14 +47,8 @@ Writer& Writer::value(const Object& value) {
     ++nesting;
     if (table) {
         byte(Object::TABLE).byte(uint8_t(size));
-        for (const auto& [key, item] : *table) {
-            if (const auto* short_key = std::get_if<uint8_t>(&key)) {
-                byte(Object::BYTE).byte(*short_key);
-            } else {
-                byte(Object::STRING).text(std::get<JString>(key));
-            }
-            this->value(item);
-        }
+        for (const auto& [key, item] : table->entriesByByte()) byte(Object::BYTE).byte(key).value(item);
+        for (const auto& [key, item] : table->entriesByText()) byte(Object::STRING).text(key).value(item);
     } else {
         byte(Object::ARRAY).byte(uint8_t(size));
         for (const Object& item : *array) this->value(item);
