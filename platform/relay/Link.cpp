@@ -7,7 +7,7 @@ namespace relay {
 Network* Network::replacement = nullptr;
 
 Network& Network::current() {
-    static TcpNetwork tcp;
+    static TcpNetwork& tcp = *new TcpNetwork;  // clients may use it until the process ends
     return replacement ? *replacement : tcp;
 }
 

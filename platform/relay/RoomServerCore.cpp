@@ -8,8 +8,8 @@ namespace relay {
 
 namespace {
 
-constexpr int64_t SILENCE = 30000;  // ms without a frame, after which a player counts as gone
-constexpr int MAX_EMPTY_ROOM_TTL = 3600000;
+constexpr int64_t SILENCE = 30000;           // ms without a frame, after which a player counts as gone
+constexpr int MAX_EMPTY_ROOM_TTL = 3600000;  // ms; no battle lasts so long
 constexpr size_t MAX_ROOMS = 1024;
 constexpr size_t MAX_EVENT_BYTES = 2 << 20;  // kept in one room: hours of battle
 constexpr size_t EVENT_OVERHEAD = 64;        // of keeping it, so that tiny events are bounded too

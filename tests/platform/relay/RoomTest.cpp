@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "Ear.h"
 #include "relay/Hub.h"
 #include "relay/Wire.h"
@@ -62,6 +65,64 @@ TEST(Room, HasOneOrderOfEventsForAllAndForThoseWhoComeLater) {
     expected.insert(expected.end(), order.begin(), order.end());
     expected.push_back("event 1 200");
     EXPECT_EQ(late.take(), expected);
+}
+
+// Players shoot, lose their links, come back and find networks fast or slow. Whoever is in the room has heard the
+// beginning of one and the same story.
+TEST(Room, KeepsItsOrderWhateverHappensToThePlayers) {
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto draw = [&](int count) { return int(random() % unsigned(count)); };
+        Hub hub;
+        std::vector<std::unique_ptr<Ear>> players;
+        std::vector<Lines> stories;  // one for each time that somebody was in
+        const auto endStory = [&](Ear& player) {
+            Lines story;
+            for (const std::string& line : player.take()) {
+                if (line.rfind("event", 0) == 0) story.push_back(line);
+            }
+            stories.push_back(story);
+        };
+        for (const char* name : {"7", "9", "11"}) {
+            players.push_back(std::make_unique<Ear>(name));
+            Ear& player = *players.back();
+            player.onLine = [&player](const std::string& line) {
+                if (line == "connect return 0") player.join("hall", 600000);
+            };
+            player.connect();
+        }
+        for (int step = 0; step < 400; ++step) {
+            Ear& player = *players[size_t(draw(3))];
+            switch (draw(12)) {
+                case 0:
+                    hub.setDelay(player.name, draw(200), draw(200));
+                    break;
+                case 1:
+                    if (draw(4) == 0) hub.cut(player.name);
+                    break;
+                case 2:
+                    if (player.client->getLocalPlayer().getNumber() == 0 || draw(8) == 0) {
+                        endStory(player);
+                        player.connect();
+                    }
+                    break;
+                default:
+                    player.raise(uint8_t(draw(256)));
+                    break;
+            }
+            hub.advance(draw(40));
+            player.client->service(true);
+        }
+        for (const auto& player : players) endStory(*player);
+
+        const auto isShorter = [](const Lines& a, const Lines& b) { return a.size() < b.size(); };
+        const Lines longest = *std::max_element(stories.begin(), stories.end(), isShorter);
+        EXPECT_GT(longest.size(), 20u);
+        for (const Lines& story : stories) {
+            ASSERT_TRUE(std::equal(story.begin(), story.end(), longest.begin()));
+        }
+    }
 }
 
 TEST(Room, CarriesContentsAndUserIdsUnchanged) {
