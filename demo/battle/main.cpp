@@ -195,11 +195,9 @@ int main(int argc, char** argv) {
     while (!isOver(battle)) {
         for (size_t i = 0; i < players.size() && !replay; ++i) {
             if (battle.time < busyUntil[i]) continue;
-            std::optional<BattlePlayerCommand> command = players[i].decide(battle);
+            std::optional<BattlePlayerCommand> command = players[i].decide(battle, THINKING_TIME);
             if (!command) continue;
             busyUntil[i] = battle.time + THINKING_TIME + STEP;
-            command->sendTime = battle.time;
-            command->applyTime = battle.time + THINKING_TIME;
             battle.playersManager->performCommand(*command);
             commands.push_back(*command);
         }

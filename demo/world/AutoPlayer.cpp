@@ -7,21 +7,24 @@
 #include "Battle/Model/Physics/BattleBody.h"
 #include "Battle/Model/Physics/BattlePhysics.h"
 
-std::optional<BattlePlayerCommand> AutoPlayer::decide(const BattleModel& battle) {
+std::optional<BattlePlayerCommand> AutoPlayer::decide(const BattleModel& battle, int delay) {
     const BattlePlayer* player = battle.getPlayer(playerId);
     if (!player) return {};
     BattlePlayerCommand command;
     command.playerId = playerId;
+    command.sendTime = battle.time;
+    command.applyTime = battle.time + delay;
+    const BattleCommandHeader header = command;
     if (player->dead) {
         if (risen || player->isRiseExpired()) return {};
         risen = true;
-        command.rise.playerId = playerId;
+        static_cast<BattleCommandHeader&>(command.rise) = header;
     } else if (player->canAbil()) {
         // The second ability costs less, so now and then it is its turn.
-        command.abil.playerId = playerId;
+        static_cast<BattleCommandHeader&>(command.abil) = header;
         command.abil.slot = ++casts % 3 == 0 ? AbilSlot::Second : AbilSlot::Primary;
     } else if (player->canAttack()) {
-        command.attack.playerId = playerId;
+        static_cast<BattleCommandHeader&>(command.attack) = header;
         command.attack.position = player->position;
         command.attack.aimStart = {player->position, 0.5};
         command.attack.aimDir = aim(battle, command.attack.aimStart);

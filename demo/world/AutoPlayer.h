@@ -11,8 +11,8 @@ class AutoPlayer {
 public:
     explicit AutoPlayer(int playerId) : playerId(playerId) {}
 
-    // What he wants to do now, without times; nothing while he can't act.
-    std::optional<BattlePlayerCommand> decide(const BattleModel& battle);
+    // What he does now, to be played after the delay in ms; nothing while he can't act.
+    std::optional<BattlePlayerCommand> decide(const BattleModel& battle, int delay);
 
     // A good direction for a shot from there.
     static QKVec2<Fix16> aim(const BattleModel& battle, QKVec2<Fix16> start);
