@@ -992,7 +992,10 @@ struct Amf::Decoder {
         uint32_t header;
         Place at = u29(header, prefix);
         if (!at) return refuse("Can't decode array prefix", __LINE__);
-        if (!(header & 1)) return reference(out, header >> 1, at, "Missing array reference index", prefix);
+        if (!(header & 1)) {
+            out.setType(Array);
+            return reference(out, header >> 1, at, "Missing array reference index", prefix);
+        }
         const uint32_t count = header >> 1;
         if (count > static_cast<size_t>(end - at) || count > static_cast<size_t>(end - begin) - limits.elements) {
             return refuse("Invalid dense array portion size", __LINE__);
