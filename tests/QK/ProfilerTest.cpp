@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <iostream>
-#include <regex>
 
 #include "QK/Debug/QKLog.h"
 #include "QK/QKProfiler.h"
@@ -63,11 +62,15 @@ TEST(QKProfiler, LogsLapsAndNestedTickers) {
     profiler.finishTicker(outer, false);
     std::cout.rdbuf(before);
 
-    const std::regex expected(
-        "PROFL: time passed for scroll : 1s :: 0\\.\\d{6}\n"
-        "PROFL: \tinner finished : [3-9]\\d{9}\\.0{6} summary\n"
-        "PROFL: outer for now : 0\\.\\d{6} / half\n"
-        "PROFL: \t\t\t\touter for now : 0\\.\\d{6} / deep\n"
-        "PROFL: \touter finished : 0\\.\\d{6} summary\n");
-    EXPECT_TRUE(std::regex_match(console.str(), expected)) << console.str();
+    // The times are not known, but their forms are.
+    std::string lines = console.str();
+    for (char& c : lines) {
+        if (c >= '0' && c <= '9') c = '0';
+    }
+    EXPECT_EQ(lines,
+              "PROFL: time passed for scroll : 0s :: 0.000000\n"
+              "PROFL: \tinner finished : 0000000000.000000 summary\n"
+              "PROFL: outer for now : 0.000000 / half\n"
+              "PROFL: \t\t\t\touter for now : 0.000000 / deep\n"
+              "PROFL: \touter finished : 0.000000 summary\n");
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 
 #include "QK/QKBase64.h"
 #include "QK/QKString.h"
@@ -23,12 +24,7 @@ struct Label {
     engine::Size getContentSize() const { return {static_cast<float>(text.size()), 0}; }
 };
 
-}  // namespace
-
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    const std::string text(reinterpret_cast<const char*>(data), size);
-    const int number = size > 0 ? data[0] - 100 : 0;
-
+void readEverywhere(const std::string& text, int number) {
     const std::string bare = StrUtils::removeHtmlTags(text, 0);
     require(bare == text || bare.find_first_of("<>") == bare.npos);
     StrUtils::removeHtmlTags(text, static_cast<size_t>(number));
@@ -63,6 +59,23 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     changed = text;
     replaceAllOccurrences(changed, "\t", std::string("    "));
     unsigned decodedSize = 0;
-    free(QKBase64::decode(text.data(), static_cast<unsigned>(size), &decodedSize));
+    free(QKBase64::decode(text.data(), static_cast<unsigned>(text.size()), &decodedSize));
+}
+
+// What the functions look for. Chance alone would hardly write it.
+const char* const words[] = {"<unicode>", "</unicode>", "U+",  "\\x", "{#", "#}", ";", "<font", "</font",
+                             ">",         "<img=",      "\\n", "<",   ":",  "-",  "0", "%h"};
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    const int number = size > 0 ? data[0] - 100 : 0;
+    std::string text, marked;
+    for (size_t i = 0; i < size; ++i) {
+        text += static_cast<char>(data[i]);
+        marked += data[i] < std::size(words) ? words[data[i]] : std::string(1, static_cast<char>(data[i]));
+    }
+    readEverywhere(text, number);
+    readEverywhere(marked, number);
     return 0;
 }

@@ -1,5 +1,7 @@
 // Zip archives with a few wrong bytes, and any bytes at all.
 
+#include <sanitizer/asan_interface.h>
+
 #include <cstdint>
 #include <cstdlib>
 
@@ -11,12 +13,9 @@ namespace {
 void read(const std::string& archive) {
     for (const char* name : {"a/stored", "b", ""}) {
         int size = 0;
-        auto* const data = static_cast<uint8_t*>(
-            GameUtils::getDataFromMemoryZip(archive.data(), static_cast<int>(archive.size()), name, &size));
-        uint8_t sum = 0;  // every byte that it promises is there
-        for (int i = 0; i < size; ++i) sum += data[i];
-        static volatile uint8_t sink;
-        sink = sum;
+        void* const data =
+            GameUtils::getDataFromMemoryZip(archive.data(), static_cast<int>(archive.size()), name, &size);
+        if (data && __asan_region_is_poisoned(data, size)) std::abort();  // it promises more bytes than there are
         free(data);
     }
 }
