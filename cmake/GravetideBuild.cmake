@@ -67,6 +67,7 @@ function(gravetide_test name)
     endif()
     if(NOT ARG_FILES)
         file(GLOB ARG_FILES CONFIGURE_DEPENDS *.cpp)
+        list(FILTER ARG_FILES EXCLUDE REGEX "Benchmark\\.cpp$")
     endif()
     gravetide_program(${name} FILES ${ARG_FILES} LINK ${ARG_LINK})
     gtest_discover_tests(${name} TEST_PREFIX "${name}." WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}

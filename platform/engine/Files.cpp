@@ -42,7 +42,9 @@ bool climbsOut(const std::string& name, size_t from = 0) {
 }
 
 bool isBelow(const std::string& path, const std::string& folder) {
-    const std::string root = joined(fs::path(folder).lexically_normal().string(), "");
+    std::error_code error;
+    const std::string root = joined(fs::absolute(folder, error).lexically_normal().string(), "");
+    if (root.empty()) return false;
     const std::string normal = fs::path(path).lexically_normal().string();
     return normal.size() > root.size() && startsWith(normal, root);
 }
@@ -58,7 +60,7 @@ Bytes readWhole(const std::string& path) {
     struct stat info;
     if (fstat(fileno(file), &info) == 0 && S_ISREG(info.st_mode)) {
         bytes.resize(static_cast<size_t>(info.st_size));
-        if (std::fread(&bytes[0], 1, bytes.size(), file) != bytes.size()) bytes.clear();
+        if (std::fread(bytes.data(), 1, bytes.size(), file) != bytes.size()) bytes.clear();
     }
     std::fclose(file);
     return bytes;
@@ -113,9 +115,9 @@ std::string FileUtils::fullPathForFilename(const std::string& name) const {
 
     if (name[0] == '/') {
         if (!isRegularFile(name)) return "";
-        if (isBelow(name, writable()) || isBelow(name, fs::absolute(assets).string())) return name;
+        if (isBelow(name, writable()) || isBelow(name, assets)) return name;
         for (const std::string& path : searchPaths) {
-            if (!path.empty() && isBelow(name, fs::absolute(path).string())) return name;
+            if (!path.empty() && isBelow(name, path)) return name;
         }
         return "";
     }

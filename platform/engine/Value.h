@@ -6,6 +6,8 @@
 #include <variant>
 #include <vector>
 
+#include "engine/Geometry.h"
+
 namespace engine {
 
 class Value;
@@ -43,5 +45,10 @@ private:
 
 // The dictionary at the root of a property list in XML; empty when the text is broken.
 ValueMap parsePropertyList(const std::string& xml);
+
+// "{12,-3.5}" and "{{0,0},{64,32}}", as property lists write them; anything else gives zeros.
+Vec2 pointFromString(const std::string& text);
+Size sizeFromString(const std::string& text);
+Rect rectFromString(const std::string& text);
 
 }  // namespace engine

@@ -1,0 +1,215 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/Base.h"
+#include "engine/Geometry.h"
+
+namespace engine {
+
+class GLProgramState;
+class Texture;
+
+// Attributes 0 a_position, 1 a_color, 2 a_texCoord.
+struct Vertex {
+    float x = 0, y = 0, z = 0;
+    uint8_t r = 255, g = 255, b = 255, a = 255;
+    float u = 0, v = 0;
+};
+static_assert(sizeof(Vertex) == 24, "vertex buffers and shaders rely on this layout");
+
+// In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
+struct Quad {
+    Vertex tl, bl, tr, br;
+};
+
+struct Triangles {
+    Vertex* verts = nullptr;
+    uint16_t* indices = nullptr;
+    int vertCount = 0, indexCount = 0;
+};
+
+// A picture cut along its outline, in points of the untrimmed image, y up.
+struct PolygonInfo {
+    Rect rect;
+    std::vector<Vertex> verts;
+    std::vector<uint16_t> indices;
+};
+
+// GL factors.
+struct BlendFunc {
+    uint32_t src = 1, dst = 0x303;
+
+    static constexpr BlendFunc premultiplied() { return {1, 0x303}; }
+    static constexpr BlendFunc plain() { return {0x302, 0x303}; }
+    bool operator==(const BlendFunc& b) const { return src == b.src && dst == b.dst; }
+    bool operator!=(const BlendFunc& b) const { return !(*this == b); }
+};
+
+// The GL state that the engine changes, so that equal states cost nothing. Without a context everything is a no-op.
+struct GLState {
+    static bool available();  // a GL context is there: ask before calling GL yourself
+    static void bindTexture(int unit, unsigned name);
+    static void blend(const BlendFunc& func);
+    static void enableAttributes();  // position, colour, texture coordinates
+    static bool hasExtension(const std::string& text);
+    static int maxTextureSize();
+    static void invalidate();  // after others changed GL, or when the context is new
+};
+
+// A compiled shader pair with the attributes of Vertex. Built-in uniforms: u_matrix (projection x model-view),
+// u_texture0, u_texture1.
+class GLProgram : public RefCounted {
+public:
+    static GLProgram* create(const char* vertex, const char* fragment);  // null when it does not compile
+    ~GLProgram() override;
+
+    void use();
+    void setUniformsForBuiltins(const Mat4& modelView);
+    unsigned getName() const { return name; }
+
+private:
+    friend class GLProgramState;
+
+    unsigned name = 0;
+    int matrixLocation = -1;
+    GLProgramState* shared = nullptr;  // not retained: it retains this program
+};
+
+// A program with values for its own uniforms. Nodes that share a state can be drawn together.
+class GLProgramState : public RefCounted {
+public:
+    static GLProgramState* create(GLProgram* program);        // one of its own
+    static GLProgramState* forProgram(GLProgram* program);    // the one shared by all that set no uniforms
+    static GLProgramState* forName(const std::string& name);  // the shared one of a program of the cache; or null
+    ~GLProgramState() override;
+
+    GLProgram* getGLProgram() const { return program; }
+    void setUniformVec2(const std::string& name, const Vec2& value);
+    void setUniformVec4(const std::string& name, const Vec4& value);
+    void setUniformTexture(const std::string& name, Texture* texture);
+    void apply(const Mat4& modelView);  // uses the program with all its uniforms
+
+private:
+    RefPtr<GLProgram> program;
+    std::map<std::string, Vec2> vec2s;
+    std::map<std::string, Vec4> vec4s;
+    std::map<std::string, RefPtr<Texture>> textures;
+};
+
+// Programs by name. "Sprite" and "SpriteTransformed" name the engine's standard program; the game adds its own.
+class GLProgramCache {
+public:
+    static GLProgramCache* getInstance();
+    GLProgram* getGLProgram(const std::string& name);  // null when unknown
+    void addGLProgram(const std::string& name, GLProgram* program);
+    std::string nameOf(const GLProgram* program) const;  // "" when unknown
+
+private:
+    GLProgramCache() = default;
+    std::map<std::string, RefPtr<GLProgram>> programs;
+};
+
+// Something to draw after the whole tree was visited. Commands belong to their nodes, which add them anew each frame; a
+// node must not die between its visit and the end of Renderer::render.
+class RenderCommand {
+public:
+    enum class Type : uint8_t { triangles, callback, group };
+
+    float globalZ = 0;
+    const Type type;
+
+protected:
+    explicit RenderCommand(Type type) : type(type) {}
+    ~RenderCommand() = default;
+    RenderCommand(const RenderCommand&) = delete;
+    RenderCommand& operator=(const RenderCommand&) = delete;
+};
+
+// Vertices that the renderer moves by the matrix and joins with their neighbours of equal texture, state and blend.
+// Texture 0 stands for plain white, so that the vertex colours show. A null state is the standard program.
+//
+// Vertices, indices and matrix stay where they are until the frame is drawn. The transform that Node::draw is given
+// does: so a node that only moves hands in its old command again.
+class TrianglesCommand : public RenderCommand {
+public:
+    TrianglesCommand() : RenderCommand(Type::triangles) {}
+
+    void init(float globalZ, unsigned texture, GLProgramState* state, const BlendFunc& blend,
+              const Triangles& triangles, const Mat4& modelView, uint32_t flags) {
+        this->globalZ = globalZ;
+        this->texture = texture;
+        this->flags = flags;
+        this->state = state;
+        this->blend = blend;
+        this->triangles = triangles;
+        this->modelView = &modelView;
+    }
+    void init(float, unsigned, GLProgramState*, const BlendFunc&, const Triangles&, const Mat4&&, uint32_t) = delete;
+
+    unsigned texture = 0;
+    uint32_t flags = 0;
+    GLProgramState* state = nullptr;  // the node's
+    BlendFunc blend;
+    Triangles triangles;
+    const Mat4* modelView = nullptr;
+};
+static_assert(sizeof(void*) != 8 || sizeof(TrianglesCommand) == 64, "one cache line");
+
+// Calls a function in its turn, with everything before it already drawn and no buffer bound; also without GL.
+class CallbackCommand : public RenderCommand {
+public:
+    CallbackCommand() : RenderCommand(Type::callback) {}
+    void init(float globalZ) { this->globalZ = globalZ; }
+
+    std::function<void()> func;
+};
+
+// Draws a queue of its own where it stands.
+class GroupCommand : public RenderCommand {
+public:
+    GroupCommand();
+    ~GroupCommand();  // gives the queue back
+    void init(float globalZ) { this->globalZ = globalZ; }
+    int getRenderQueueID() const { return queueId; }  // above 0
+
+private:
+    int queueId = 0;
+};
+
+// Collects the commands of a frame in queues and draws queue 0 by (global z, arrival). The director owns it.
+class Renderer {
+public:
+    Renderer();
+
+    void addCommand(RenderCommand* command) { queues[static_cast<size_t>(groups.back())].push_back(command); }
+    void pushGroup(int queueId);  // commands go there until popGroup
+    void popGroup();
+
+    void render();  // draws and empties queue 0 and what its groups reach
+    void flush();   // draws the triangles gathered so far
+    void clear();   // empties every queue and clears the screen
+
+    bool checkVisibility(const Mat4& modelView, const Size& size) const;  // whether any of it may be on the screen
+    unsigned getDrawnBatches() const { return drawnBatches; }             // draw calls of this frame
+    void addDrawnBatches(unsigned count) { drawnBatches += count; }
+
+    std::function<void(const RenderCommand&)> trace;  // sees each command as it is met
+
+private:
+    friend class GroupCommand;
+
+    int createQueue();
+    void releaseQueue(int id);
+
+    std::vector<std::vector<RenderCommand*>> queues;  // by queue id
+    std::vector<int> freeQueues;
+    std::vector<int> groups;  // the stack of queue ids; the last one receives commands
+    unsigned drawnBatches = 0;
+};
+
+}  // namespace engine

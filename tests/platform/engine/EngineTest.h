@@ -1,0 +1,15 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "engine/Director.h"
+
+// The assertions and log lines of the engine since the last call, oldest first. Assertions that no test takes fail it.
+std::vector<std::string> takeAsserts();
+std::vector<std::string> takeLog();
+
+// A new running scene. What ran before is gone.
+engine::Scene* runNewScene();

@@ -1,0 +1,35 @@
+#include "EngineTest.h"
+#include "engine/Base.h"
+#include "engine/Hooks.h"
+
+namespace {
+
+std::vector<std::string> asserts, logged;
+
+class CleanEnd : public testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo&) override {
+        engine::Director::getInstance()->runWithScene(nullptr);
+        engine::Director::getInstance()->setGLView(nullptr);
+        engine::AutoreleasePool::drain();
+        for (const std::string& text : takeAsserts()) ADD_FAILURE() << "unexpected assertion: " << text;
+    }
+};
+
+}  // namespace
+
+std::vector<std::string> takeAsserts() { return std::exchange(asserts, {}); }
+std::vector<std::string> takeLog() { return std::exchange(logged, {}); }
+
+engine::Scene* runNewScene() {
+    engine::Scene* scene = engine::Scene::create();
+    engine::Director::getInstance()->runWithScene(scene);
+    return scene;
+}
+
+int main(int argc, char** argv) {
+    testing::InitGoogleTest(&argc, argv);
+    engine::hooks().onAssert = [](const char*, const char*, int, const std::string& text) { asserts.push_back(text); };
+    engine::hooks().log = [](const std::string& text) { logged.push_back(text); };
+    testing::UnitTest::GetInstance()->listeners().Append(new CleanEnd);
+    return RUN_ALL_TESTS();
+}
