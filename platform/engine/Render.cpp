@@ -1,16 +1,63 @@
 #include "engine/Render.h"
 
+#include <GLES2/gl2.h>
+
 #include "engine/Texture.h"
 
 namespace engine {
 
-bool GLState::available() { return false; }
-void GLState::bindTexture(int, unsigned) {}
-void GLState::blend(const BlendFunc&) {}
-void GLState::enableAttributes() {}
-bool GLState::hasExtension(const std::string&) { return false; }
-int GLState::maxTextureSize() { return 4096; }
-void GLState::invalidate() {}
+namespace {
+
+constexpr int units = 2;
+constexpr unsigned unknown = ~0u;
+
+struct Known {  // what GL was told last
+    unsigned textures[units] = {unknown, unknown};
+    int unit = -1;
+    BlendFunc blend{unknown, unknown};
+};
+Known known;
+bool hasContext = false;
+int largestTexture = 4096;
+
+}  // namespace
+
+bool GLState::available() { return hasContext; }
+
+void GLState::bindTexture(int unit, unsigned name) {
+    if (!hasContext || known.textures[unit] == name) return;
+    if (known.unit != unit) glActiveTexture(GL_TEXTURE0 + static_cast<unsigned>(unit));
+    glBindTexture(GL_TEXTURE_2D, name);
+    known.unit = unit;
+    known.textures[unit] = name;
+}
+
+void GLState::blend(const BlendFunc& func) {
+    if (!hasContext || known.blend == func) return;
+    if (known.blend.src == unknown) glEnable(GL_BLEND);
+    glBlendFunc(func.src, func.dst);
+    known.blend = func;
+}
+
+void GLState::enableAttributes() {
+    if (!hasContext) return;
+    for (unsigned attribute = 0; attribute < 3; ++attribute) glEnableVertexAttribArray(attribute);
+}
+
+bool GLState::hasExtension(const std::string& text) {
+    if (!hasContext || text.empty()) return false;
+    const std::string all = std::string(" ") + reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS)) + " ";
+    return all.find(" " + text + " ") != std::string::npos;
+}
+
+int GLState::maxTextureSize() { return largestTexture; }
+void GLState::invalidate() { known = Known(); }
+
+void GLState::contextChanged() {
+    invalidate();
+    hasContext = glGetString(GL_VERSION) != nullptr;
+    if (hasContext) glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture);
+}
 
 GLProgram* GLProgram::create(const char*, const char*) { return nullptr; }
 GLProgram::~GLProgram() = default;

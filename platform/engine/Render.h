@@ -58,7 +58,8 @@ struct GLState {
     static void enableAttributes();  // position, colour, texture coordinates
     static bool hasExtension(const std::string& text);
     static int maxTextureSize();
-    static void invalidate();  // after others changed GL, or when the context is new
+    static void invalidate();      // after others changed GL
+    static void contextChanged();  // the host made a context and it is current, or took it away
 };
 
 // A compiled shader pair with the attributes of Vertex. Built-in uniforms: u_matrix (projection x model-view),
