@@ -1,23 +1,25 @@
 #include "engine/Render.h"
 
-#include <GLES2/gl2.h>
-
 #include "EngineTest.h"
 #include "Screen.h"
 
 using namespace engine;
 
-TEST(Screen, ShowsWhatIsDrawn) {
+TEST(Render, DrawsPlainAreas) {
     openScreen();
-    ASSERT_TRUE(GLState::available());
-    glClearColor(1, 0.5f, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
-    EXPECT_EQ(colorAt(0, 0), Color4(255, 128, 0, 255));
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(0, 0, 96, 1);
-    glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT);
-    glDisable(GL_SCISSOR_TEST);
-    EXPECT_EQ(colorAt(95, 0), Color4(0, 0, 0, 0));
-    EXPECT_EQ(colorAt(0, 1), Color4(255, 128, 0, 255));
+    Scene* scene = runNewScene();
+    ColorLayer* back = ColorLayer::create({255, 0, 0, 255}, 96, 32);
+    ColorLayer* front = ColorLayer::create({0, 0, 255, 128}, 10, 10);
+    scene->addChild(back);
+    front->setPosition(20, 25);
+    scene->addChild(front);
+    drawFrame();
+    EXPECT_EQ(colorAt(0, 0), Color4(255, 0, 0, 255));
+    EXPECT_EQ(colorAt(95, 31), Color4(255, 0, 0, 255));
+    EXPECT_EQ(colorAt(0, 32), Color4(0, 0, 0, 255));
+    EXPECT_EQ(colorAt(19, 30), Color4(255, 0, 0, 255));
+    EXPECT_EQ(colorAt(20, 30), Color4(127, 0, 128, 191));
+    EXPECT_EQ(colorAt(29, 34), Color4(0, 0, 128, 191));
+    EXPECT_EQ(colorAt(30, 34), Color4(0, 0, 0, 255));
+    EXPECT_EQ(Director::getInstance()->getRenderer()->getDrawnBatches(), 1u);
 }
