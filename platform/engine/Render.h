@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <functional>
+#include <limits>
 #include <map>
 #include <string>
 #include <vector>
@@ -52,29 +54,36 @@ struct BlendFunc {
 
 // The GL state that the engine changes, so that equal states cost nothing. Without a context everything is a no-op.
 struct GLState {
-    static bool available();  // a GL context is there: ask before calling GL yourself
-    static void bindTexture(int unit, unsigned name);
+    static bool available();                           // a GL context is there: ask before calling GL yourself
+    static void bindTexture(int unit, unsigned name);  // 0: none
+    static void deleteTexture(unsigned name);
     static void blend(const BlendFunc& func);
-    static void enableAttributes();  // position, colour, texture coordinates
+    static void enableAttributes();                       // position, colour, texture coordinates
+    static void pointAttributes(const Vertex* vertices);  // enables them too; null: the start of the bound buffer
     static bool hasExtension(const std::string& text);
     static int maxTextureSize();
-    static void invalidate();  // after others changed GL, or when the context is new
+    static void invalidate();      // after others changed GL
+    static void contextChanged();  // the host made a context and it is current, or took it away
 };
 
 // A compiled shader pair with the attributes of Vertex. Built-in uniforms: u_matrix (projection x model-view),
 // u_texture0, u_texture1.
 class GLProgram : public RefCounted {
 public:
-    static GLProgram* create(const char* vertex, const char* fragment);  // null when it does not compile
+    // Null when it does not compile. Without a context that turns out at the first use.
+    static GLProgram* create(const char* vertex, const char* fragment);
     ~GLProgram() override;
 
     void use();
-    void setUniformsForBuiltins(const Mat4& modelView);
-    unsigned getName() const { return name; }
+    void setUniformsForBuiltins(const Mat4& modelView);  // use it first
+    unsigned getName() const { return name; }            // 0 before it is compiled
 
 private:
     friend class GLProgramState;
 
+    bool compile();
+
+    std::string vertexSource, fragmentSource;  // until it is compiled
     unsigned name = 0;
     int matrixLocation = -1;
     GLProgramState* shared = nullptr;  // not retained: it retains this program
@@ -110,7 +119,7 @@ public:
     std::string nameOf(const GLProgram* program) const;  // "" when unknown
 
 private:
-    GLProgramCache() = default;
+    GLProgramCache();
     std::map<std::string, RefPtr<GLProgram>> programs;
 };
 
@@ -185,12 +194,18 @@ private:
 class Renderer {
 public:
     Renderer();
+    ~Renderer();
 
-    void addCommand(RenderCommand* command) { queues[static_cast<size_t>(groups.back())].push_back(command); }
+    void addCommand(RenderCommand* command) {
+        Queue& queue = *groups.back();
+        queue.sorted &= command->globalZ >= queue.lastZ;
+        queue.lastZ = command->globalZ;
+        queue.commands.push_back(command);
+    }
     void pushGroup(int queueId);  // commands go there until popGroup
     void popGroup();
 
-    void render();  // draws and empties queue 0 and what its groups reach
+    void render();  // draws queue 0 and what its groups reach, and empties every queue
     void flush();   // draws the triangles gathered so far
     void clear();   // empties every queue and clears the screen
 
@@ -203,13 +218,34 @@ public:
 private:
     friend class GroupCommand;
 
+    struct Queue {
+        std::vector<RenderCommand*> commands;
+        float lastZ = -std::numeric_limits<float>::infinity();
+        bool sorted = true;    // in order of global z as they arrived
+        bool drawing = false;  // a group inside itself ends there
+        void clear();
+    };
+
     int createQueue();
     void releaseQueue(int id);
+    void draw(Queue& queue);
+    void gather(const TrianglesCommand& command);
 
-    std::vector<std::vector<RenderCommand*>> queues;  // by queue id
+    std::deque<Queue> queues;  // by queue id
     std::vector<int> freeQueues;
-    std::vector<int> groups;  // the stack of queue ids; the last one receives commands
+    std::vector<Queue*> groups;  // the stack of queues; the last one receives commands
     unsigned drawnBatches = 0;
+
+    // The next draw call. Its vertices are moved already.
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    size_t vertexCount = 0, indexCount = 0;
+    unsigned texture = 0;
+    GLProgramState* state = nullptr;
+    BlendFunc blend;
+
+    RefPtr<Texture> white;
+    RefPtr<GLProgramState> standard;
 };
 
 }  // namespace engine
