@@ -528,14 +528,13 @@ bool ColorLayer::initWithColor(const Color4& value, float width, float height) {
 }
 
 void ColorLayer::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
-    static uint16_t indices[] = {0, 1, 2, 3, 2, 1};
     const Size& size = Node::getContentSize();
     const Color3& color = getDisplayedColor();
     Vertex* corner = &quad.tl;
     for (const Vec2& place : {Vec2(0, size.height), Vec2(), Vec2(size.width, size.height), Vec2(size.width, 0)}) {
         *corner++ = {place.x, place.y, 0, color.r, color.g, color.b, getDisplayedOpacity(), 0, 0};
     }
-    command.init(getGlobalZOrder(), 0, getGLProgramState(), BlendFunc::plain(), {&quad.tl, indices, 4, 6}, transform,
+    command.init(getGlobalZOrder(), 0, getGLProgramState(), BlendFunc::plain(), {&quad.tl, Quad::indices, 4, 6}, transform,
                  flags);
     renderer->addCommand(&command);
 }

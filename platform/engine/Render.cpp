@@ -269,6 +269,16 @@ Four load(const float* from) {
 
 }  // namespace
 
+void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to) {
+    const float* m = transform.m;
+    const Four right = load(m), up = load(m + 4), ahead = load(m + 8), origin = load(m + 12);
+    for (const Vertex* end = from + count; from != end; ++from, ++to) {
+        const Four moved = right * from->x + up * from->y + ahead * from->z + origin;
+        std::memcpy(&to->x, &moved, 12);
+        std::memcpy(&to->r, &from->r, 12);
+    }
+}
+
 GroupCommand::GroupCommand()
     : RenderCommand(Type::group), queueId(Director::getInstance()->getRenderer()->createQueue()) {}
 GroupCommand::~GroupCommand() { Director::getInstance()->getRenderer()->releaseQueue(queueId); }
@@ -362,14 +372,7 @@ void Renderer::gather(const TrianglesCommand& command) {
     if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
     if (indexCount + count > indices.size()) indices.resize(std::max(indices.size() * 2, indexCount + count));
 
-    const float* m = command.modelView->m;
-    const Four right = load(m), up = load(m + 4), ahead = load(m + 8), origin = load(m + 12);
-    Vertex* out = &vertices[vertexCount];
-    for (const Vertex* in = triangles.verts, *end = in + verts; in != end; ++in, ++out) {
-        const Four moved = right * in->x + up * in->y + ahead * in->z + origin;
-        std::memcpy(&out->x, &moved, 12);
-        std::memcpy(&out->r, &in->r, 12);
-    }
+    moveVertices(triangles.verts, verts, *command.modelView, &vertices[vertexCount]);
     uint16_t* index = &indices[indexCount];
     for (size_t i = 0; i < count; ++i) index[i] = static_cast<uint16_t>(triangles.indices[i] + vertexCount);
     vertexCount += verts;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <deque>
 #include <functional>
@@ -24,14 +25,19 @@ struct Vertex {
 };
 static_assert(sizeof(Vertex) == 24, "vertex buffers and shaders rely on this layout");
 
+// Copies vertices to where the matrix puts them.
+void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to);
+
 // In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
 struct Quad {
     Vertex tl, bl, tr, br;
+
+    static constexpr uint16_t indices[6] = {0, 1, 2, 3, 2, 1};
 };
 
 struct Triangles {
-    Vertex* verts = nullptr;
-    uint16_t* indices = nullptr;
+    const Vertex* verts = nullptr;
+    const uint16_t* indices = nullptr;
     int vertCount = 0, indexCount = 0;
 };
 

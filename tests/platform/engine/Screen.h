@@ -11,3 +11,7 @@ void drawFrame();
 
 // What is at this point, y up.
 engine::Color4 colorAt(int x, int y);
+
+// A texture of these pixels, rows from the top down. The caller keeps it.
+engine::RefPtr<engine::Texture> makeTexture(int width, const std::vector<engine::Color4>& pixels,
+                                            bool premultiplied = false);
