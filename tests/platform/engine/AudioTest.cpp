@@ -1,7 +1,5 @@
 #include "engine/Audio.h"
 
-#include <algorithm>
-#include <filesystem>
 #include <fstream>
 
 #include "EngineTest.h"
@@ -42,15 +40,13 @@ struct Backend : AudioBackendInterface {
 class AudioTest : public testing::Test {
 protected:
     AudioTest() {
-        FileUtils::getInstance()->setWritablePath(folder);
-        std::ofstream(folder + "/a.ogg") << "sound";
+        const std::string folder = FileUtils::getInstance()->getWritablePath();
+        std::ofstream(folder + "a.ogg") << "sound";
         FileUtils::getInstance()->setSearchPaths({folder});
         AudioEngine::stopAll();
     }
-    ~AudioTest() override { std::filesystem::remove_all(folder); }
     std::string take() { return std::exchange(calls, ""); }
 
-    const std::string folder = "/tmp/audiotest" + std::to_string(getpid());
     static Backend* backend;  // made once in a process
 };
 Backend* AudioTest::backend = nullptr;

@@ -192,8 +192,8 @@ TEST_F(EventTest, AHandMadeTapRunsInsideAnother) {
     outer->onTouchEnded = [&](Touch* touch, Event* event) {
         heard += " outer-" + std::to_string(touch->getID());
         if (touch->getID() == 255) return;
-        EventTouch made;
         Touch finger;
+        EventTouch made;
         finger.setTouchInfo(255, 1, 2);
         made.setTouches({&finger});
         for (const EventTouch::Code code : {began, ended}) {
