@@ -87,10 +87,10 @@ struct Label::Font {
         TTF_SetFontOutline(font, outline);
         return font;
     }
-    int widthOf(const std::string& text) {
-        int width = 0;
-        if (!text.empty()) TTF_SizeUTF8(get(0), text.c_str(), &width, nullptr);
-        return width;
+    Line measure(const std::string& text) {
+        Line line{text, 0, 0};
+        if (!text.empty()) TTF_SizeUTF8(get(0), text.c_str(), &line.width, &line.height);
+        return line;
     }
 
     const std::string path;
@@ -189,18 +189,18 @@ void Label::layOut() {
             const std::string longer = line + written.substr(start, end - start);
             start = end;
             if (word == end) break;  // blanks at the end of a line need no room
-            if (!line.empty() && static_cast<float>(font->widthOf(longer)) > limit) {
-                lines.push_back({line, 0});
+            if (!line.empty() && static_cast<float>(font->measure(longer).width) > limit) {
+                lines.push_back(font->measure(line));
                 line = written.substr(word, end - word);
             } else {
                 line = longer;
             }
         }
-        lines.push_back({limit > 0 ? line : written, 0});
+        lines.push_back(font->measure(limit > 0 ? line : written));
     }
 
     int widest = 0;
-    for (Line& line : lines) widest = std::max(widest, line.width = font->widthOf(line.text));
+    for (const Line& line : lines) widest = std::max(widest, line.width);
     textWidth = even(static_cast<float>(widest));
     const float height = getLineHeight() * static_cast<float>(lines.size());
     Node::setContentSize({box.width > 0 ? box.width : static_cast<float>(textWidth),
@@ -215,9 +215,10 @@ void Label::paint() {
     const auto topOf = [&](size_t line) {
         return static_cast<int>(std::lround(getLineHeight() * static_cast<float>(line)));
     };
+    int bottom = 0;  // some letters reach below what the font calls its height
+    for (size_t i = 0; i < lines.size(); ++i) bottom = std::max(bottom, topOf(i) + lines[i].height);
     const int most = GLState::maxTextureSize();
-    Canvas canvas{std::min(most, textWidth + 2 * outline),
-                  std::min(most, topOf(lines.size() - 1) + TTF_FontHeight(letter) + 2 * outline)};
+    Canvas canvas{std::min(most, textWidth + 2 * outline), std::min(most, bottom + 2 * outline)};
     for (TTF_Font* pass : {shadow, letter}) {
         for (size_t i = 0; pass && i < lines.size(); ++i) {
             SDL_Surface* letters = TTF_RenderUTF8_Blended(pass, lines[i].text.c_str(), {255, 255, 255, 255});

@@ -59,8 +59,8 @@ public:
 private:
     struct Font;
     struct Line {
-        std::string text;  // valid UTF-8
-        int width = 0;     // points
+        std::string text;           // valid UTF-8
+        int width = 0, height = 0;  // of its letters, points
     };
 
     bool initWithFont(const TTFConfig& config, const Size& box, Align alignment, float maxLineWidth);

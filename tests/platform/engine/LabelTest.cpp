@@ -132,3 +132,17 @@ TEST_F(LabelTest, IsPaintedWhereItStands) {
     label->setAlignment(Label::right);
     EXPECT_GT(drawnArea().getMaxX(), 88);
 }
+
+TEST_F(LabelTest, NoLetterIsCutOff) {
+    openScreen();
+    Scene* scene = runNewScene();
+    for (int size = 8; size < 25; ++size) {
+        Label* label = Label::create("g", "DejaVuSans.ttf", static_cast<float>(size));
+        label->setPosition(48, 32);
+        scene->addChild(label);
+        const float height = drawnArea().size.height;
+        label->setString("g\n ");  // with room below
+        EXPECT_EQ(drawnArea().size.height, height) << size;
+        scene->removeAllChildren();
+    }
+}
