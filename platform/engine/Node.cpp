@@ -472,16 +472,7 @@ void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t) {
             children.at(i)->visit(renderer, modelView, flags);
         }
         if (isSeenByCamera()) draw(renderer, modelView, flags);
-        for (; i < children.size(); ++i) {
-            // Memory is what a frame with thousands of nodes waits for.
-            if (i + 2 < children.size()) {
-                const char* ahead = reinterpret_cast<const char*>(children.at(i + 2));
-                __builtin_prefetch(ahead);
-                __builtin_prefetch(ahead + 64);
-                __builtin_prefetch(ahead + 128);
-            }
-            children.at(i)->visit(renderer, modelView, flags);
-        }
+        for (; i < children.size(); ++i) children.at(i)->visit(renderer, modelView, flags);
     }
     director->exchangeMatrix(outer);
     finishVisit();

@@ -267,28 +267,40 @@ Four load(const float* from) {
     return four;
 }
 
+// Four floats where a vertex has three: its colour is written after its place.
+inline void put(const Four& place, const Vertex& from, Vertex* to) {
+    std::memcpy(static_cast<void*>(to), &place, sizeof place);
+    std::memcpy(&to->r, &from.r, sizeof(Vertex) - offsetof(Vertex, r));
+}
+
+inline void moveQuad(const Vertex* corners, const Mat4& transform, Vertex* to) {
+    const Four right = load(transform.m), up = load(transform.m + 4), origin = load(transform.m + 12);
+    const Vertex &bl = corners[1], &tr = corners[2];
+    const Four left = right * bl.x, far = right * tr.x, low = up * bl.y + origin, high = up * tr.y + origin;
+    put(left + high, corners[0], to);
+    put(left + low, corners[1], to + 1);
+    put(far + high, corners[2], to + 2);
+    put(far + low, corners[3], to + 3);
+}
+
 }  // namespace
 
 void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to) {
     const float* m = transform.m;
     const Four right = load(m), up = load(m + 4), ahead = load(m + 8), origin = load(m + 12);
-    for (const Vertex* end = from + count; from != end; ++from, ++to) {
-        const Four moved = right * from->x + up * from->y + ahead * from->z + origin;
-        std::memcpy(&to->x, &moved, 12);
-        std::memcpy(&to->r, &from->r, 12);
-    }
+    for (size_t i = 0; i < count; ++i)
+        put(right * from[i].x + up * from[i].y + ahead * from[i].z + origin, from[i], &to[i]);
 }
 
 GroupCommand::GroupCommand()
     : RenderCommand(Type::group), queueId(Director::getInstance()->getRenderer()->createQueue()) {}
 GroupCommand::~GroupCommand() { Director::getInstance()->getRenderer()->releaseQueue(queueId); }
 
-Renderer::Renderer() : queues(1), groups{&queues[0]} {}
+Renderer::Renderer() : queues(1), groups{&queues[0]}, standard(GLProgramState::forName("Sprite")) {}
 Renderer::~Renderer() = default;
 
 void Renderer::Queue::clear() {
-    commands.clear();
-    lastZ = -std::numeric_limits<float>::infinity();
+    entries.clear();
     sorted = true;
 }
 
@@ -304,49 +316,125 @@ int Renderer::createQueue() {
 
 void Renderer::releaseQueue(int id) {
     queues[static_cast<size_t>(id)].clear();
+    open = nullptr;
     freeQueues.push_back(id);
 }
 
-void Renderer::pushGroup(int queueId) { groups.push_back(&queues[static_cast<size_t>(queueId)]); }
+void Renderer::pushGroup(int queueId) {
+    groups.push_back(&queues[static_cast<size_t>(queueId)]);
+    open = nullptr;
+}
 
 void Renderer::popGroup() {
     if (groups.size() > 1) groups.pop_back();
+    open = nullptr;
+}
+
+void Renderer::add(const Entry& entry) {
+    Queue& queue = *groups.back();
+    queue.sorted &= queue.entries.empty() || entry.globalZ >= queue.entries.back().globalZ;
+    queue.entries.push_back(entry);
+    open = nullptr;
+}
+
+void Renderer::addCommand(RenderCommand* command) {
+    if (command->type == RenderCommand::Type::triangles) {
+        addCommand(static_cast<TrianglesCommand*>(command));
+    } else {
+        add({command, command->globalZ, {}});
+    }
+}
+
+void Renderer::addCommand(TrianglesCommand* command) {
+    const Triangles& triangles = command->triangles;
+    const size_t verts = static_cast<uint32_t>(triangles.vertCount),
+                 count = static_cast<uint32_t>(triangles.indexCount);
+    if (count == 0) return;
+    if ((vertexCount + verts > vertexRoom || indexCount + count > indexRoom) && !makeRoom(verts, count)) return;
+    GLProgramState* state = command->state ? command->state : standard.get();
+    if (!open || open->run.texture != command->texture || open->run.state != state ||
+        open->run.blend != command->blend || open->globalZ != command->globalZ || trace) {
+        beginRun(command, state);
+    }
+    open->run.indexCount += count;
+
+    const auto offset = static_cast<uint16_t>(vertexCount - firstVertex);
+    Vertex* vertex = vertices.data() + vertexCount;
+    uint16_t* index = indices.data() + indexCount;
+    vertexCount += verts;
+    indexCount += count;
+    if (triangles.indices == Quad::indices) {  // most are: no loops
+        moveQuad(triangles.verts, *command->modelView, vertex);
+        index[0] = offset;
+        index[1] = index[5] = static_cast<uint16_t>(offset + 1);
+        index[2] = index[4] = static_cast<uint16_t>(offset + 2);
+        index[3] = static_cast<uint16_t>(offset + 3);
+    } else {
+        moveVertices(triangles.verts, verts, *command->modelView, vertex);
+        for (size_t i = 0; i < count; ++i) index[i] = static_cast<uint16_t>(triangles.indices[i] + offset);
+    }
+}
+
+void Renderer::beginRun(TrianglesCommand* command, GLProgramState* state) {
+    add({command, command->globalZ, {command->texture, command->blend, state, firstVertex, indexCount, 0}});
+    open = &groups.back()->entries.back();
+}
+
+bool Renderer::makeRoom(size_t verts, size_t count) {
+    const bool fits = verts <= mostVertices && count <= mostIndices;
+    ENGINE_ASSERT(fits, "too many triangles for one command");
+    if (!fits) return false;
+    if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
+    if (indexCount + count > indices.size()) indices.resize(std::max(indices.size() * 2, indexCount + count));
+    if (vertexCount + verts - firstVertex > mostVertices) {
+        firstVertex = vertexCount;
+        open = nullptr;
+    }
+    vertexRoom = std::min(vertices.size(), firstVertex + mostVertices);
+    indexRoom = indices.size();
+    return true;
 }
 
 void Renderer::clear() {
-    for (Queue& queue : queues) queue.clear();
+    reset();
     drawnBatches = 0;
     if (!GLState::available()) return;
     glClearColor(0, 0, 0, 1);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 
+void Renderer::reset() {
+    for (Queue& queue : queues) queue.clear();
+    vertexCount = indexCount = firstVertex = 0;
+    vertexRoom = std::min(vertices.size(), mostVertices);
+    open = nullptr;
+}
+
 void Renderer::render() {
     if (queues[0].drawing) return;  // called by a command: what it added comes last
-    if (!standard) standard = GLProgramState::forName("Sprite");
     draw(queues[0]);
     flush();
-    for (Queue& queue : queues) queue.clear();
+    reset();
 }
 
 void Renderer::draw(Queue& queue) {
     if (queue.drawing) return;
     queue.drawing = true;
-    std::vector<RenderCommand*>& commands = queue.commands;
     if (!queue.sorted) {
-        std::stable_sort(commands.begin(), commands.end(),
-                         [](const RenderCommand* a, const RenderCommand* b) { return a->globalZ < b->globalZ; });
+        std::stable_sort(queue.entries.begin(), queue.entries.end(),
+                         [](const Entry& a, const Entry& b) { return a.globalZ < b.globalZ; });
     }
-    for (size_t i = 0; i < commands.size(); ++i) {  // a callback may add some
-        RenderCommand* command = commands[i];
-        if (trace) trace(*command);
-        if (command->type == RenderCommand::Type::triangles) {
-            gather(*static_cast<TrianglesCommand*>(command));
-        } else if (command->type == RenderCommand::Type::group) {
-            draw(queues[static_cast<size_t>(static_cast<GroupCommand*>(command)->getRenderQueueID())]);
+    for (size_t i = 0; i < queue.entries.size(); ++i) {
+        const Entry entry = queue.entries[i];  // a callback may add some
+        if (trace) trace(*entry.command);
+        if (entry.command->type == RenderCommand::Type::triangles) {
+            draw(entry.run);
+        } else if (entry.command->type == RenderCommand::Type::group) {
+            draw(queues[static_cast<size_t>(static_cast<GroupCommand*>(entry.command)->getRenderQueueID())]);
         } else {
             flush();
-            const auto& function = static_cast<CallbackCommand*>(command)->func;
+            open = nullptr;  // what it adds comes after all that stands here
+            const auto& function = static_cast<CallbackCommand*>(entry.command)->func;
             if (function) function();
         }
     }
@@ -354,47 +442,43 @@ void Renderer::draw(Queue& queue) {
     queue.drawing = false;
 }
 
-void Renderer::gather(const TrianglesCommand& command) {
-    const Triangles& triangles = command.triangles;
-    const auto verts = static_cast<size_t>(triangles.vertCount), count = static_cast<size_t>(triangles.indexCount);
-    const bool fits = verts <= mostVertices && count <= mostIndices;
-    ENGINE_ASSERT(fits, "too many triangles for one command");
-    if (!fits || count == 0) return;
-
-    GLProgramState* program = command.state ? command.state : standard.get();
-    if (command.texture != texture || program != state || command.blend != blend ||
-        vertexCount + verts > mostVertices || indexCount + count > mostIndices) {
+void Renderer::draw(const Run& run) {
+    if (batch.indexCount == 0 || !batch.sameState(run)) {
         flush();
-        texture = command.texture;
-        state = program;
-        blend = command.blend;
+        batch = run;
+        return;
     }
-    if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
-    if (indexCount + count > indices.size()) indices.resize(std::max(indices.size() * 2, indexCount + count));
-
-    moveVertices(triangles.verts, verts, *command.modelView, &vertices[vertexCount]);
-    uint16_t* index = &indices[indexCount];
-    for (size_t i = 0; i < count; ++i) index[i] = static_cast<uint16_t>(triangles.indices[i] + vertexCount);
-    vertexCount += verts;
-    indexCount += count;
+    if (joined.empty() && run.firstIndex == batch.firstIndex + batch.indexCount) {
+        batch.indexCount += run.indexCount;
+        return;
+    }
+    const auto append = [this](const Run& from) {
+        const uint16_t* first = &indices[from.firstIndex];
+        joined.insert(joined.end(), first, first + from.indexCount);
+    };
+    if (joined.empty()) append(batch);
+    append(run);
+    batch.indexCount = joined.size();
 }
 
 void Renderer::flush() {
-    if (indexCount == 0) return;
+    if (batch.indexCount == 0) return;
     ++drawnBatches;
     if (GLState::available()) {
-        if (!texture && !white) {
+        if (!batch.texture && !white) {
             const uint8_t pixel[] = {255, 255, 255, 255};
             white = RefPtr<Texture>::adopt(new Texture);
             white->initWithPixels(pixel, 1, 1, true);
         }
-        state->apply(Mat4());
-        GLState::blend(blend);
-        GLState::bindTexture(0, texture ? texture : white->getName());
-        GLState::pointAttributes(vertices.data());
-        glDrawElements(GL_TRIANGLES, static_cast<int>(indexCount), GL_UNSIGNED_SHORT, indices.data());
+        batch.state->apply(Mat4());
+        GLState::blend(batch.blend);
+        GLState::bindTexture(0, batch.texture ? batch.texture : white->getName());
+        GLState::pointAttributes(&vertices[batch.firstVertex]);
+        glDrawElements(GL_TRIANGLES, static_cast<int>(batch.indexCount), GL_UNSIGNED_SHORT,
+                       joined.empty() ? &indices[batch.firstIndex] : joined.data());
     }
-    vertexCount = indexCount = 0;
+    batch.indexCount = 0;
+    joined.clear();
 }
 
 bool Renderer::checkVisibility(const Mat4& modelView, const Size& size) const {

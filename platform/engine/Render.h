@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
-#include <limits>
 #include <map>
 #include <string>
 #include <vector>
@@ -28,7 +27,7 @@ static_assert(sizeof(Vertex) == 24, "vertex buffers and shaders rely on this lay
 // Copies vertices to where the matrix puts them.
 void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to);
 
-// In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
+// A rectangle, upright in its own plane. In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
 struct Quad {
     Vertex tl, bl, tr, br;
 
@@ -37,7 +36,7 @@ struct Quad {
 
 struct Triangles {
     const Vertex* verts = nullptr;
-    const uint16_t* indices = nullptr;
+    const uint16_t* indices = nullptr;  // Quad::indices: they are a Quad
     int vertCount = 0, indexCount = 0;
 };
 
@@ -148,8 +147,8 @@ protected:
 // Vertices that the renderer moves by the matrix and joins with their neighbours of equal texture, state and blend.
 // Texture 0 stands for plain white, so that the vertex colours show. A null state is the standard program.
 //
-// Vertices, indices and matrix stay where they are until the frame is drawn. The transform that Node::draw is given
-// does: so a node that only moves hands in its old command again.
+// The command and its state stay where they are until the frame is drawn; vertices, indices and matrix are read when it
+// is added.
 class TrianglesCommand : public RenderCommand {
 public:
     TrianglesCommand() : RenderCommand(Type::triangles) {}
@@ -197,58 +196,81 @@ private:
 };
 
 // Collects the commands of a frame in queues and draws queue 0 by (global z, arrival). The director owns it.
+//
+// Triangles are moved to their place as soon as they are added, while the node that adds them is at hand: memory is
+// what a frame with thousands of nodes waits for.
 class Renderer {
 public:
     Renderer();
     ~Renderer();
 
-    void addCommand(RenderCommand* command) {
-        Queue& queue = *groups.back();
-        queue.sorted &= command->globalZ >= queue.lastZ;
-        queue.lastZ = command->globalZ;
-        queue.commands.push_back(command);
-    }
+    void addCommand(TrianglesCommand* command);
+    void addCommand(RenderCommand* command);
     void pushGroup(int queueId);  // commands go there until popGroup
     void popGroup();
 
     void render();  // draws queue 0 and what its groups reach, and empties every queue
-    void flush();   // draws the triangles gathered so far
+    void flush();   // draws the triangles met so far
     void clear();   // empties every queue and clears the screen
 
     bool checkVisibility(const Mat4& modelView, const Size& size) const;  // whether any of it may be on the screen
     unsigned getDrawnBatches() const { return drawnBatches; }             // draw calls of this frame
     void addDrawnBatches(unsigned count) { drawnBatches += count; }
 
-    std::function<void(const RenderCommand&)> trace;  // sees each command as it is met
+    std::function<void(const RenderCommand&)> trace;  // sees each command as it is met; set it before the visit
 
 private:
     friend class GroupCommand;
 
+    // Triangles that one draw call may take.
+    struct Run {
+        unsigned texture = 0;
+        BlendFunc blend;
+        GLProgramState* state = nullptr;
+        size_t firstVertex = 0;  // that index 0 means
+        size_t firstIndex = 0, indexCount = 0;
+
+        bool sameState(const Run& other) const {
+            return texture == other.texture && state == other.state && blend == other.blend &&
+                   firstVertex == other.firstVertex;
+        }
+    };
+    struct Entry {
+        RenderCommand* command;  // of a run the first one
+        float globalZ;
+        Run run;
+    };
     struct Queue {
-        std::vector<RenderCommand*> commands;
-        float lastZ = -std::numeric_limits<float>::infinity();
+        std::vector<Entry> entries;
         bool sorted = true;    // in order of global z as they arrived
         bool drawing = false;  // a group inside itself ends there
         void clear();
     };
 
+    void beginRun(TrianglesCommand* command, GLProgramState* state);
+    bool makeRoom(size_t verts, size_t count);
     int createQueue();
     void releaseQueue(int id);
+    void add(const Entry& entry);
     void draw(Queue& queue);
-    void gather(const TrianglesCommand& command);
+    void draw(const Run& run);
+    void reset();
 
     std::deque<Queue> queues;  // by queue id
     std::vector<int> freeQueues;
     std::vector<Queue*> groups;  // the stack of queues; the last one receives commands
     unsigned drawnBatches = 0;
 
-    // The next draw call. Its vertices are moved already.
+    // The triangles of this frame, in order of arrival. Their vertices are moved already.
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     size_t vertexCount = 0, indexCount = 0;
-    unsigned texture = 0;
-    GLProgramState* state = nullptr;
-    BlendFunc blend;
+    size_t vertexRoom = 0, indexRoom = 0;  // vertexRoom: before they need more memory, or another first vertex
+    size_t firstVertex = 0;                // that index 0 means: they have 16 bits
+    Entry* open = nullptr;                 // the run that the next triangles may join
+
+    Run batch;                     // the next draw call
+    std::vector<uint16_t> joined;  // its indices, if they come from several places
 
     RefPtr<Texture> white;
     RefPtr<GLProgramState> standard;

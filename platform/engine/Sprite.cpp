@@ -82,7 +82,10 @@ Sprite* Sprite::createWithTexture(Texture* texture, const Rect& rect, bool rotat
     return createAutoreleased<Sprite>([&](Sprite* sprite) { return sprite->initWithTexture(texture, rect, rotated); });
 }
 
-Sprite::Sprite() { Node::setAnchorPoint({0.5f, 0.5f}); }
+Sprite::Sprite() {
+    Node::setAnchorPoint({0.5f, 0.5f});
+    command.blend = BlendFunc::plain();
+}
 
 Sprite::~Sprite() {
     if (batchNode) SpriteBatchNode::adopt(this, nullptr);  // children may live on
@@ -110,10 +113,11 @@ void Sprite::setTexture(Texture* value) {
 void Sprite::showTexture(Texture* value) {
     const bool premultiplied = value && value->hasPremultipliedAlpha();
     if (premultiplied != (texture && texture->hasPremultipliedAlpha())) {
-        blendFunc = premultiplied ? BlendFunc::premultiplied() : BlendFunc::plain();
+        command.blend = premultiplied ? BlendFunc::premultiplied() : BlendFunc::plain();
         Node::setOpacityModifyRGB(premultiplied);
     }
     texture = value;
+    command.texture = texture ? texture->getName() : 0;
 }
 
 void Sprite::setSpriteFrame(SpriteFrame* frame) {
@@ -126,7 +130,7 @@ void Sprite::setSpriteFrame(SpriteFrame* frame) {
     if (!frame->getPolygon().verts.empty()) {
         polygon = std::make_unique<PolygonInfo>(frame->getPolygon());
         flipPolygon(flippedX, flippedY);
-        updateColor();
+        updateQuad();
     }
     spriteFrame = frame;
     if (frame->hasAnchorPoint()) Node::setAnchorPoint(frame->getAnchorPoint());
@@ -208,6 +212,11 @@ void Sprite::updateQuad() {
     show(bl, u, rectRotated ? v : vEnd);
     show(br, rectRotated ? u : uEnd, vEnd);
 
+    const bool empty = size.width == 0 || size.height == 0;
+    command.triangles =
+        polygon ? Triangles{polygon->verts.data(), polygon->indices.data(), static_cast<int>(polygon->verts.size()),
+                            static_cast<int>(polygon->indices.size())}
+                : Triangles{&quad.tl, Quad::indices, 4, empty ? 0 : 6};
     updateColor();
 }
 
@@ -248,13 +257,10 @@ void Sprite::updateDisplayedColor(const Color3& parentColor) {
 }
 
 void Sprite::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
-    if (rect.size.width == 0 || rect.size.height == 0) return;
-    const Triangles triangles =
-        polygon ? Triangles{polygon->verts.data(), polygon->indices.data(), static_cast<int>(polygon->verts.size()),
-                            static_cast<int>(polygon->indices.size())}
-                : Triangles{&quad.tl, Quad::indices, 4, 6};
-    command.init(getGlobalZOrder(), texture ? texture->getName() : 0, Node::getGLProgramState(), blendFunc, triangles,
-                 transform, flags);
+    command.globalZ = getGlobalZOrder();
+    command.state = Node::getGLProgramState();
+    command.modelView = &transform;
+    command.flags = flags;
     renderer->addCommand(&command);
 }
 

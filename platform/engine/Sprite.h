@@ -83,8 +83,8 @@ public:
     bool isFlippedX() const { return flippedX; }
     void setFlippedY(bool value);
     bool isFlippedY() const { return flippedY; }
-    void setBlendFunc(const BlendFunc& value) { blendFunc = value; }
-    const BlendFunc& getBlendFunc() const { return blendFunc; }
+    void setBlendFunc(const BlendFunc& value) { command.blend = value; }
+    const BlendFunc& getBlendFunc() const { return command.blend; }
 
     const Quad& getQuad() const { return quad; }                 // in the sprite's own space
     SpriteBatchNode* getBatchNode() const { return batchNode; }  // null when it draws itself
@@ -107,9 +107,8 @@ private:
     void updateColor();
     void flipPolygon(bool x, bool y);
 
-    TrianglesCommand command;  // draws the quad, or the polygon if there is one
+    TrianglesCommand command;  // of the quad, or of the polygon if there is one; always ready
     Quad quad;
-    BlendFunc blendFunc = BlendFunc::plain();
     RefPtr<Texture> texture;
     RefPtr<SpriteFrame> spriteFrame;       // null when the sprite shows something else than a whole frame
     std::unique_ptr<PolygonInfo> polygon;  // with this sprite's colour

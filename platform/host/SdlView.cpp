@@ -49,6 +49,7 @@ engine::Size SdlView::getFrameSize() const {
     return {static_cast<float>(width), static_cast<float>(height)};
 }
 
+void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
 void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
 
 std::vector<uint8_t> SdlView::readPixels() const {

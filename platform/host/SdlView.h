@@ -20,6 +20,7 @@ public:
 
     engine::Size getFrameSize() const override;
     void swapBuffers() override;
+    void makeCurrent(bool value);  // false: GL calls go nowhere
 
     // What was drawn since the last swap.
     std::vector<uint8_t> readPixels() const;      // RGBA, rows from the top down
