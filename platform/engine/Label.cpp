@@ -235,7 +235,6 @@ void Label::paint() {
 }
 
 void Label::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
-    static uint16_t indices[] = {0, 1, 2, 3, 2, 1};
     if (textWidth == 0) return;
     if (!painted) paint();
 
@@ -255,7 +254,7 @@ void Label::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
             {right, y, 0, r, g, b, a, 1, 0},
             {right, bottom, 0, r, g, b, a, 1, 1}};
     command.init(getGlobalZOrder(), texture->getName(), getGLProgramState(), BlendFunc::premultiplied(),
-                 {&quad.tl, indices, 4, 6}, transform, flags);
+                 {&quad.tl, Quad::indices, 4, 6}, transform, flags);
     renderer->addCommand(&command);
 }
 
