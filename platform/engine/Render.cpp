@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "engine/Director.h"
+#include "engine/Simd.h"
 #include "engine/Texture.h"
 
 namespace engine {
@@ -259,37 +260,19 @@ namespace {
 
 constexpr size_t mostVertices = 65535, mostIndices = 262128;  // of one draw call
 
-typedef float Four __attribute__((vector_size(16)));
-
-Four load(const float* from) {
-    Four four;
-    std::memcpy(&four, from, sizeof four);
-    return four;
-}
-
-// Four floats where a vertex has three: its colour is written after its place.
-inline void put(const Four& place, const Vertex& from, Vertex* to) {
-    std::memcpy(static_cast<void*>(to), &place, sizeof place);
-    std::memcpy(&to->r, &from.r, sizeof(Vertex) - offsetof(Vertex, r));
-}
-
-inline void moveQuad(const Vertex* corners, const Mat4& transform, Vertex* to) {
-    const Four right = load(transform.m), up = load(transform.m + 4), origin = load(transform.m + 12);
-    const Vertex &bl = corners[1], &tr = corners[2];
-    const Four left = right * bl.x, far = right * tr.x, low = up * bl.y + origin, high = up * tr.y + origin;
-    put(left + high, corners[0], to);
-    put(left + low, corners[1], to + 1);
-    put(far + high, corners[2], to + 2);
-    put(far + low, corners[3], to + 3);
-}
+typedef uint16_t EightIndices __attribute__((vector_size(16)));
 
 }  // namespace
 
 void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to) {
     const float* m = transform.m;
-    const Four right = load(m), up = load(m + 4), ahead = load(m + 8), origin = load(m + 12);
-    for (size_t i = 0; i < count; ++i)
-        put(right * from[i].x + up * from[i].y + ahead * from[i].z + origin, from[i], &to[i]);
+    for (size_t i = 0; i < count; ++i) {
+        const Vertex in = from[i];
+        to[i] = in;
+        to[i].x = m[0] * in.x + m[4] * in.y + m[8] * in.z + m[12];
+        to[i].y = m[1] * in.x + m[5] * in.y + m[9] * in.z + m[13];
+        to[i].z = m[2] * in.x + m[6] * in.y + m[10] * in.z + m[14];
+    }
 }
 
 GroupCommand::GroupCommand()
@@ -345,34 +328,58 @@ void Renderer::addCommand(RenderCommand* command) {
     }
 }
 
+// Most of what a frame draws comes this way: without loops, and with two corners at once.
 void Renderer::addCommand(TrianglesCommand* command) {
+    if (command->triangles.indices != Quad::indices) return addMesh(command);
+    if (vertexRoom < 4) makeRoom(4, 6);
+    runFor(command).indexCount += 6;
+
+    const Vertex* from = command->triangles.verts;
+    const float* m = command->modelView->m;
+    const Four right = load(m), up = load(m + 4), origin = load(m + 12);
+    const Four x = {from[1].x, from[1].x, from[2].x, from[2].x};  // left and right
+    const Four sides =
+        __builtin_shufflevector(right, right, 0, 1, 0, 1) * x + __builtin_shufflevector(origin, origin, 0, 1, 0, 1);
+    const Four height = __builtin_shufflevector(up, up, 0, 1, 0, 1);
+    const Four top = sides + height * from[2].y, bottom = sides + height * from[1].y;
+    Vertex* to = vertices.data() + vertexCount;
+    std::memcpy(to, from, sizeof(Quad));
+    std::memcpy(&to[0].x, &top, 8);
+    std::memcpy(&to[1].x, &bottom, 8);
+    std::memcpy(&to[2].x, reinterpret_cast<const char*>(&top) + 8, 8);
+    std::memcpy(&to[3].x, reinterpret_cast<const char*>(&bottom) + 8, 8);
+
+    const auto first = static_cast<uint16_t>(vertexCount - firstVertex);
+    const EightIndices quad = EightIndices{0, 1, 2, 3, 2, 1} + first;
+    std::memcpy(indices.data() + indexCount, &quad, sizeof quad);  // two too many: there is room
+    vertexCount += 4;
+    vertexRoom -= 4;
+    indexCount += 6;
+}
+
+void Renderer::addMesh(TrianglesCommand* command) {
     const Triangles& triangles = command->triangles;
     const size_t verts = static_cast<uint32_t>(triangles.vertCount),
                  count = static_cast<uint32_t>(triangles.indexCount);
-    if (count == 0) return;
-    if ((vertexCount + verts > vertexRoom || indexCount + count > indexRoom) && !makeRoom(verts, count)) return;
+    if (count == 0 || !makeRoom(verts, count)) return;
+    runFor(command).indexCount += count;
+    moveVertices(triangles.verts, verts, *command->modelView, vertices.data() + vertexCount);
+    for (size_t i = 0; i < count; ++i) {
+        indices[indexCount + i] = static_cast<uint16_t>(triangles.indices[i] + vertexCount - firstVertex);
+    }
+    vertexCount += verts;
+    indexCount += count;
+    vertexRoom = 0;
+}
+
+// The run that these triangles belong to.
+inline Renderer::Run& Renderer::runFor(TrianglesCommand* command) {
     GLProgramState* state = command->state ? command->state : standard.get();
     if (!open || open->run.texture != command->texture || open->run.state != state ||
         open->run.blend != command->blend || open->globalZ != command->globalZ || trace) {
         beginRun(command, state);
     }
-    open->run.indexCount += count;
-
-    const auto offset = static_cast<uint16_t>(vertexCount - firstVertex);
-    Vertex* vertex = vertices.data() + vertexCount;
-    uint16_t* index = indices.data() + indexCount;
-    vertexCount += verts;
-    indexCount += count;
-    if (triangles.indices == Quad::indices) {  // most are: no loops
-        moveQuad(triangles.verts, *command->modelView, vertex);
-        index[0] = offset;
-        index[1] = index[5] = static_cast<uint16_t>(offset + 1);
-        index[2] = index[4] = static_cast<uint16_t>(offset + 2);
-        index[3] = static_cast<uint16_t>(offset + 3);
-    } else {
-        moveVertices(triangles.verts, verts, *command->modelView, vertex);
-        for (size_t i = 0; i < count; ++i) index[i] = static_cast<uint16_t>(triangles.indices[i] + offset);
-    }
+    return open->run;
 }
 
 void Renderer::beginRun(TrianglesCommand* command, GLProgramState* state) {
@@ -384,14 +391,14 @@ bool Renderer::makeRoom(size_t verts, size_t count) {
     const bool fits = verts <= mostVertices && count <= mostIndices;
     ENGINE_ASSERT(fits, "too many triangles for one command");
     if (!fits) return false;
-    if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
-    if (indexCount + count > indices.size()) indices.resize(std::max(indices.size() * 2, indexCount + count));
     if (vertexCount + verts - firstVertex > mostVertices) {
         firstVertex = vertexCount;
         open = nullptr;
     }
-    vertexRoom = std::min(vertices.size(), firstVertex + mostVertices);
-    indexRoom = indices.size();
+    if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
+    vertexRoom = std::min(vertices.size(), firstVertex + mostVertices) - vertexCount;
+    const size_t needed = indexCount + std::max(count, vertexRoom / 4 * 6) + 2;
+    if (needed > indices.size()) indices.resize(std::max(indices.size() * 2, needed));
     return true;
 }
 
@@ -406,7 +413,7 @@ void Renderer::clear() {
 void Renderer::reset() {
     for (Queue& queue : queues) queue.clear();
     vertexCount = indexCount = firstVertex = 0;
-    vertexRoom = std::min(vertices.size(), mostVertices);
+    vertexRoom = 0;
     open = nullptr;
 }
 

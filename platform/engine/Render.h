@@ -247,6 +247,8 @@ private:
         void clear();
     };
 
+    void addMesh(TrianglesCommand* command);
+    Run& runFor(TrianglesCommand* command);
     void beginRun(TrianglesCommand* command, GLProgramState* state);
     bool makeRoom(size_t verts, size_t count);
     int createQueue();
@@ -265,9 +267,9 @@ private:
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     size_t vertexCount = 0, indexCount = 0;
-    size_t vertexRoom = 0, indexRoom = 0;  // vertexRoom: before they need more memory, or another first vertex
-    size_t firstVertex = 0;                // that index 0 means: they have 16 bits
-    Entry* open = nullptr;                 // the run that the next triangles may join
+    size_t firstVertex = 0;  // that index 0 means: they have 16 bits
+    size_t vertexRoom = 0;   // how many may come, all of them in quads, before makeRoom must be asked
+    Entry* open = nullptr;   // the run that the next triangles may join
 
     Run batch;                     // the next draw call
     std::vector<uint16_t> joined;  // its indices, if they come from several places

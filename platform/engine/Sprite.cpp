@@ -433,14 +433,13 @@ void SpriteBatchNode::adopt(Node* node, SpriteBatchNode* batch) {
 void SpriteBatchNode::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
     if (!Node::isVisible()) return;
     const uint32_t flags = isSeenByCamera() ? updateModelView(parentTransform, parentFlags) : 0;
-    Director* director = Director::getInstance();
-    const Mat4* outer = director->exchangeMatrix(&modelView);
+    const Mat4* outer = Director::exchangeMatrix(&modelView);
     quads.clear();
     sortAllChildren();
     for (Node* child : getChildren()) collect(child, Mat4());
     if (textureAtlas) textureAtlas->setQuads(quads.data(), static_cast<int>(quads.size()));
     if (isSeenByCamera()) draw(renderer, modelView, flags);
-    director->exchangeMatrix(outer);
+    Director::exchangeMatrix(outer);
     finishVisit();
 }
 

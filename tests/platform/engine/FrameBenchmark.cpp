@@ -1,8 +1,8 @@
 // What a frame with 5,000 moving sprites from four textures costs the processor, beside a loop written by hand that
-// moves as many, fills the same vertex array and makes the same GL calls. The engine may take twice as long.
+// moves as many, fills the same vertex and index arrays and makes the same GL calls. The engine may take twice as long.
 //
-// "driver" draws to a tiny area, so that the software driver's pixels don't count; its vertices still do. "noDriver"
-// makes the same calls without a context: what is left is the work of the engine and of the loop alone.
+// "driver" draws to one pixel, so that the software driver's pixels don't count; its vertices still do, and drown all
+// else. GALLIUM_NOOP=1 leaves only the driver's handling of the calls. "noDriver" makes the calls without a context.
 
 #include <GLES2/gl2.h>
 #include <benchmark/benchmark.h>
@@ -39,8 +39,8 @@ class ByEngine {
 public:
     explicit ByEngine(const std::vector<RefPtr<Texture>>& pictures) {
         for (int i = 0; i < count; ++i) {
-            Sprite* sprite = Sprite::createWithTexture(pictures[static_cast<size_t>(i * textures / count)],
-                                                       {0, 0, side, side});
+            Sprite* sprite =
+                Sprite::createWithTexture(pictures[static_cast<size_t>(i * textures / count)], {0, 0, side, side});
             sprite->setPosition(placeOf(i));
             sprite->runAction(MoveTo::create(duration, placeOf(i + 1)));
             scene->addChild(sprite);
@@ -68,15 +68,15 @@ public:
         for (int i = 0; i < count; ++i) {
             all.push_back({placeOf(i), placeOf(i), placeOf(i + 1), 0, {{0, side}, {}, {side, side}, {side, 0}}});
         }
-        for (int i = 0; i < count; ++i) {
-            for (const int corner : Quad::indices) indices.push_back(static_cast<uint16_t>(i * 4 + corner));
-        }
     }
 
     void frame() {
         Director::getInstance()->getRenderer()->clear();
         Vertex* vertex = vertices.data();
+        uint16_t* index = indices.data();
         for (Moving& one : all) {
+            const auto first = vertex - vertices.data();
+            for (const int corner : Quad::indices) *index++ = static_cast<uint16_t>(first + corner);
             one.elapsed += dt;
             one.place = one.from.lerp(one.to, static_cast<float>(one.elapsed / duration));
             for (const Vertex& corner : one.corners) {
@@ -106,7 +106,7 @@ private:
     std::vector<RefPtr<Texture>> pictures;
     std::vector<Moving> all;
     std::vector<Vertex> vertices = std::vector<Vertex>(count * 4);
-    std::vector<uint16_t> indices;
+    std::vector<uint16_t> indices = std::vector<uint16_t>(count * 6);
     RefPtr<GLProgramState> state{GLProgramState::forName("Sprite")};
 };
 

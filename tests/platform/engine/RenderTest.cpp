@@ -143,14 +143,20 @@ TEST(Renderer, QueuesAreUsedAgainAndMayHoldThemselves) {
 }
 
 TEST(Renderer, CommandsMayDrawWholeScenes) {
+    openScreen();
     std::string order;
     Scene* scene = runNewScene();
+    const auto texture = makeTexture(1, white);
     const RefPtr<Scene> other(Scene::create());
     addNamed(other, 0, order, "inner");
+    addSprite(other, texture, {0, 0, 20, 10}, {255, 0, 0});
     addNamed(scene, 0, order, "a")->command.func = [&] { other->render(renderer()); };
-    addNamed(scene, 0, order, "b");
+    addNamed(scene, 0, order, "b")->setGlobalZOrder(1);
+    addSprite(scene, texture, {10, 0, 20, 10});
     drawFrame();
     EXPECT_EQ(order, "b inner ");
+    EXPECT_EQ(colorAt(15, 5), Color4(255, 0, 0, 255));
+    EXPECT_EQ(colorAt(25, 5), Color4(255, 255, 255, 255));
 }
 
 TEST(Renderer, DrawCallsFollowTheTextures) {
@@ -179,6 +185,46 @@ TEST(Renderer, DrawCallsFollowTheTextures) {
     sprites[4]->setGLProgramState(GLProgramState::create(GLProgramCache::getInstance()->getGLProgram("Sprite")));
     drawFrame();
     EXPECT_EQ(renderer()->getDrawnBatches(), 4u);
+}
+
+TEST(Renderer, EqualNeighboursShareACallWhereverTheyWereAdded) {
+    openScreen();
+    Scene* scene = runNewScene();
+    const auto texture = makeTexture(1, white);
+    std::string order;
+    auto* layers = new Layers;
+    scene->addChild(layers, 10);
+    layers->release();
+    // Two groups that are filled in turns; in the second, green lies over red.
+    for (const Color3& color : {Color3(255, 0, 0), Color3(0, 255, 0)}) {
+        auto* view = new Layered(order, "view", layers);
+        scene->addChild(view);
+        view->release();
+        addSprite(view, texture, {0, 0, 10, 10}, {0, 0, 255});
+        addSprite(view, texture, {5, 0, 10, 10}, color)->setLocalZOrder(1);
+    }
+    addSprite(scene, texture, {20, 0, 10, 10}, {1, 1, 1})->setGlobalZOrder(2);
+    addSprite(scene, texture, {20, 0, 10, 10}, {2, 2, 2})->setGlobalZOrder(1);
+    drawFrame();
+    EXPECT_EQ(renderer()->getDrawnBatches(), 1u);
+    EXPECT_EQ(colorAt(2, 2), Color4(0, 0, 255, 255));
+    EXPECT_EQ(colorAt(7, 2), Color4(0, 255, 0, 255));
+    EXPECT_EQ(colorAt(22, 2), Color4(1, 1, 1, 255));
+}
+
+TEST(Renderer, DrawsMoreThanSixteenBitsReach) {
+    openScreen();
+    Scene* scene = runNewScene();
+    const auto texture = makeTexture(1, white);
+    for (int i = 0; i < 40000; ++i) addSprite(scene, texture, {0, 0, 1, 1});
+    addSprite(scene, texture, {50, 50, 5, 5}, {255, 0, 0});
+    for (int frame = 0; frame < 2; ++frame) {
+        drawFrame();
+        EXPECT_EQ(renderer()->getDrawnBatches(), 3u);
+        EXPECT_EQ(colorAt(52, 52), Color4(255, 0, 0, 255));
+        EXPECT_EQ(colorAt(0, 0), Color4(255, 255, 255, 255));
+        EXPECT_EQ(colorAt(1, 1), Color4(0, 0, 0, 255));
+    }
 }
 
 TEST(Renderer, CallbacksComeBetweenTheTriangles) {
