@@ -129,8 +129,8 @@ Director::Director()
       eventDispatcher(new EventDispatcher),
       renderer(new Renderer),
       textureCache(new TextureCache),
-      loadedMatrices(1) {
-    matrices.push_back(&loadedMatrices[0]);
+      savedMatrices(1) {
+    matrix = &savedMatrices.front().loaded;
 }
 
 void Director::setGLView(GLView* value) {
@@ -152,11 +152,17 @@ void Director::setProjection2D() {
                static_cast<int>(viewport.size.width), static_cast<int>(viewport.size.height));
 }
 
-void Director::loadMatrix(const Mat4& matrix) {
-    if (loadedMatrices.size() < matrices.size()) loadedMatrices.resize(matrices.size());
-    Mat4& slot = loadedMatrices[matrices.size() - 1];
-    slot = matrix;
-    matrices.back() = &slot;
+void Director::pushMatrix() { savedMatrices.push_back({matrix, {}}); }
+
+void Director::popMatrix() {
+    if (savedMatrices.size() == 1) return;
+    matrix = savedMatrices.back().last;
+    savedMatrices.pop_back();
+}
+
+void Director::loadMatrix(const Mat4& value) {
+    savedMatrices.back().loaded = value;
+    matrix = &savedMatrices.back().loaded;
 }
 
 void Director::runWithScene(Scene* next) {

@@ -4,6 +4,7 @@
 #include <deque>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/Action.h"
@@ -94,13 +95,11 @@ public:
     void mainLoop(float dt);  // one frame with this time, in seconds
 
     // The model-view matrix of what is being visited.
-    void pushMatrix() { matrices.push_back(matrices.back()); }
-    void pushMatrix(const Mat4& matrix) { matrices.push_back(&matrix); }  // not copied
-    void popMatrix() {
-        if (matrices.size() > 1) matrices.pop_back();
-    }
-    void loadMatrix(const Mat4& matrix);
-    const Mat4& getMatrix() const { return *matrices.back(); }
+    const Mat4& getMatrix() const { return *matrix; }
+    void pushMatrix();
+    void popMatrix();
+    void loadMatrix(const Mat4& value);
+    const Mat4* exchangeMatrix(const Mat4* value) { return std::exchange(matrix, value); }  // not copied
 
     void purgeCachedData();  // everything that can be loaded again
 
@@ -126,8 +125,12 @@ private:
 
     RefPtr<GLView> view;
     RefPtr<Scene> scene;
-    std::vector<const Mat4*> matrices;  // never empty
-    std::deque<Mat4> loadedMatrices;    // by their place in the stack
+    const Mat4* matrix;  // never null
+    struct SavedMatrix {
+        const Mat4* last;  // what pushMatrix found
+        Mat4 loaded;       // since then
+    };
+    std::deque<SavedMatrix> savedMatrices;  // the first is never popped
     Mat4 projection;
 
     double animationInterval = 1.0 / 60;  // seconds between frames, kept by the host

@@ -434,7 +434,7 @@ bool Node::updateSpatialModelView(const Mat4& parentTransform) {
     return changed;
 }
 
-uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) {
+inline __attribute__((always_inline)) uint32_t Node::refreshModelView(const Mat4& parentTransform) {
     bool changed = resized;
     resized = false;
     if (extra) {
@@ -456,11 +456,13 @@ uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) {
     return changed ? flagTransform : 0;
 }
 
-void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
+uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) { return refreshModelView(parentTransform); }
+
+void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t) {
     if (!visible) return;
-    const uint32_t flags = isSeenByCamera() ? updateModelView(parentTransform, parentFlags) : 0;
+    const uint32_t flags = isSeenByCamera() ? refreshModelView(parentTransform) : 0;
     Director* director = Director::getInstance();
-    director->pushMatrix(modelView);
+    const Mat4* outer = director->exchangeMatrix(&modelView);
     if (children.empty()) {
         if (isSeenByCamera()) draw(renderer, modelView, flags);
     } else {
@@ -481,7 +483,7 @@ void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t paren
             children.at(i)->visit(renderer, modelView, flags);
         }
     }
-    director->popMatrix();
+    director->exchangeMatrix(outer);
     finishVisit();
 }
 

@@ -181,6 +181,7 @@ private:
     void detachChild(Node* child, bool cleanup);  // it is no longer in the list
     void updateAxes() const;
     bool updateSpatialModelView(const Mat4& parentTransform);  // with all its dimensions; whether it changed
+    uint32_t refreshModelView(const Mat4& parentTransform);
     bool mayAct() const { return running && !paused; }
 
     // What every frame needs stands together, in the order of use.
@@ -192,7 +193,6 @@ private:
     bool paused = false;
     bool resized = true;  // since it was last drawn
     bool childrenSorted = true;
-    bool cascadeOpacity = false, cascadeColor = false;
     mutable std::unique_ptr<Extra> extra;
 
 protected:
@@ -217,6 +217,7 @@ private:
     Action* firstAction = nullptr;  // of a list that the action manager keeps
     int tag = -1, nodeId = -1;
     bool opacityModifyRGB = false;
+    bool cascadeOpacity = false, cascadeColor = false;
     std::string name;
 };
 

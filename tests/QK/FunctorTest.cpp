@@ -73,6 +73,26 @@ TEST(Functor, CallsNothingOnceItsTargetIsDead) {
     EXPECT_EQ(name(), "");
 }
 
+// A window's close button calls a functor that the window holds.
+TEST(Functor, MayDestroyItsHolderWhileItRuns) {
+    struct Window : QKCallableProtocol {
+        QKFunctorT<void> closeFunctor;
+        std::string& closed;
+        explicit Window(std::string& closed) : closed(closed) {}
+        void close(const std::string& reason) {
+            std::string& to = closed;
+            delete this;
+            to = reason;
+        }
+    };
+    std::string closed;
+    auto* window = new Window(closed);
+    const std::string reason = "because the player wanted to see the map again";
+    window->closeFunctor = QKFuncCreate(window, &Window::close, reason);
+    window->closeFunctor();
+    EXPECT_EQ(closed, reason);
+}
+
 TEST(Callable, IsLiveOnlyInItsOwnThread) {
     Target target;
     const auto five = QKFuncCreate<int>(&target, &Target::five);

@@ -44,7 +44,7 @@ public:
     const int targetId;
     float elapsed = 0;        // since it was queued or last fired, in the target's time
     float interval = 0;       // delay of a one-shot call, period of a repeated one
-    int repeat = -1;          // -1 not queued, -2 one-shot, 0 for ever, otherwise the firings left
+    int repeat = NotQueued;   // or OneShot, or 0: for ever, or the firings left
     int tag;                  // may be set until it is queued
     const bool takesElapsed;  // it is a QKFunc<void, float>; otherwise the call manager holds it as a QKFunc<void>
 
@@ -94,7 +94,8 @@ public:
 
     R call(Args... args) const {
         if (!get()) return QKFuncBase::Util<R>::getDefault();
-        return static_cast<const QKFunc<R, Args...>*>(get())->call(std::forward<Args>(args)...);
+        const QKFunctorT held = *this;  // the call may destroy the owner of this handle
+        return static_cast<const QKFunc<R, Args...>*>(held.get())->call(std::forward<Args>(args)...);
     }
     R operator()(Args... args) const { return call(std::forward<Args>(args)...); }
 };

@@ -118,6 +118,22 @@ TEST(Director, AFrameHasItsOrder) {
     EXPECT_EQ(order, " action update timer visit swap pool");
 }
 
+TEST(Director, MatricesStack) {
+    Director* director = Director::getInstance();
+    Mat4 moved;
+    moved.translate({1, 2, 3});
+    director->pushMatrix();
+    EXPECT_TRUE(director->getMatrix() == Mat4());
+    director->loadMatrix(moved);
+    director->pushMatrix();
+    EXPECT_TRUE(director->getMatrix() == moved);
+    director->loadMatrix(Mat4::zero());
+    director->popMatrix();
+    EXPECT_TRUE(director->getMatrix() == moved);
+    for (int i = 0; i < 3; ++i) director->popMatrix();  // once too often does no harm
+    EXPECT_TRUE(director->getMatrix() == Mat4());
+}
+
 TEST(Director, ScenesReplaceEachOtherAtOnce) {
     Director* director = Director::getInstance();
     RefPtr<Scene> first(runNewScene());
