@@ -45,6 +45,9 @@ void report(benchmark::State& state, double steps) {
 void steps(benchmark::State& state, int lowestRow, bool shooting) {
     TestGame game;
     game.set({{"turnDuration", 1000000000}});
+    List mobs;
+    for (int id : {1, 2, 3, 4, 7}) mobs.push_back(TestGame::mob(id, "LOOSER", 1 << 30));  // they stay
+    deliver("mobs", mobs);
     Fight fight({}, 2);
     fight.ear.reset();
     if (lowestRow > 0) fill(fight, lowestRow);
