@@ -18,7 +18,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options(-flifetime-dse=1 -Wno-psabi)
 endif()
 # Reports name a source file by its path in the project.
-add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=")
+file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}) # ccache may pass sources by relative paths
+add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${up}=")
 add_link_options(-rdynamic) # stack traces show function names
 
 if(GRAVETIDE_SANITIZE)
