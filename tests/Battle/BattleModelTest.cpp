@@ -70,8 +70,9 @@ TEST(BattleModel, ALateCommandStopsIt) {
     fight.step();
     EXPECT_EQ(fight.ear->take(), Texts{"playerAttack 1"});
     fight.attack(176);
-    fight.attack(1);
     EXPECT_EQ(fight.ear->take(), Texts{"modelCorruped"});
+    fight.attack(1);
+    EXPECT_EQ(fight.ear->take(), Texts{});
     EXPECT_EQ(fight.model->state, BattleModelState::CORRUPTED);
     fight.step(10);
     EXPECT_EQ(fight.model->time, 176);

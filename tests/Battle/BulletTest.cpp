@@ -78,6 +78,11 @@ TEST_F(Bullets, EndWhenTheirTimeIsOver) {
     fight.step(2);
     EXPECT_EQ(manager.getBulletIds(), std::set<int>{});
 
+    fight.step();
+    manager.addBullet(1, 10, {0, 0}, false);  // never launched, so its time counts from the beginning
+    fight.step();
+    EXPECT_EQ(manager.getBulletIds(), std::set<int>{});
+
     shoot({5, 5}, {0, 1});
     game.set({{"bulletTTL", INT_MAX}});  // a sum that wraps has passed
     fight.step();
