@@ -38,8 +38,8 @@ void shoot(Fight& fight, std::vector<BattlePlayerCommand>* log = nullptr) {
 }
 
 void report(benchmark::State& state, double steps) {
-    state.counters["us_per_step"] =
-        benchmark::Counter(steps * 1e-6, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["per_step"] =
+        benchmark::Counter(steps, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 void steps(benchmark::State& state, int lowestRow, bool shooting) {
