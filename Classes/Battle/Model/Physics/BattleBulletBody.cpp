@@ -24,6 +24,7 @@ void BattleBulletBody::launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, F
     QK_ASSERT(physics.wallsRect.contains(last.point), "contact point out of arena");
 
     start = position;
+    startDir = direction;
     end = last.point;
     endBodyId = last.bodyId;
     nextDir = last.dir;
@@ -105,6 +106,7 @@ Fix16 BattleBulletBody::progressNow() const { return Fix16(physics.now - launchT
 Fix16 BattleBulletBody::getProgress() const { return clampProgress(progressNow()); }
 
 QKVec2<Fix16> BattleBulletBody::directionNow() const {
+    if (distance(start, end) == Fix16(0)) return startDir;  // too short a way to tell
     QKVec2<Fix16> direction = end - start;
     direction.normalize();
     return direction;
