@@ -60,7 +60,7 @@ Bytes readWhole(const std::string& path) {
     struct stat info;
     if (fstat(fileno(file), &info) == 0 && S_ISREG(info.st_mode)) {
         bytes.resize(static_cast<size_t>(info.st_size));
-        if (std::fread(&bytes[0], 1, bytes.size(), file) != bytes.size()) bytes.clear();
+        if (std::fread(bytes.data(), 1, bytes.size(), file) != bytes.size()) bytes.clear();
     }
     std::fclose(file);
     return bytes;
