@@ -282,3 +282,76 @@ TEST(Waves, GiveTallMobsRoom) {
     EXPECT_EQ(sorted(line), "......5556") << "the second of the biggest doesn't fit, so nothing comes after it";
     EXPECT_FALSE(factory.hasWavesToGenerate());
 }
+
+TEST(Waves, ChooseByWeight) {
+    TestGame game;
+    const auto filler = [](const char* kind, int mobId, int weight) {
+        return Record{{"enemyChoice", Record{{"choice", kind}, {"mobItem", mobId}}}, {"cnt", 1}, {"weight", weight}};
+    };
+    struct {
+        const char* what;
+        List fillers;
+        int draws;
+        std::set<std::string> lines;  // that come out
+    } const cases[] = {
+        {"nothing to choose from", {}, 0, {"."}},
+        {"without weights the first", {filler("mob", 1, 0), filler("mob", 2, 0)}, 0, {"1"}},
+        {"negative weights", {filler("mob", 1, -5), filler("mob", 2, 1)}, 0, {"1"}},
+        {"one has no chance", {filler("mob", 1, 1), filler("mob", 2, 0), filler("mob", 3, 3)}, 1, {"1", "3"}},
+        {"neither mob nor activator", {filler("", 1, 1)}, 1, {"."}},
+    };
+    game.set({{"arenaWidth", 1}});
+    for (const auto& test : cases) {
+        ExpectedAsserts asserts;
+        Fight fight;
+        const Amf wave = Record{{"mobs", List{Record{{"choice", "weightPack"}, {"mobPack", test.fillers}}}}};
+        const Encounter encounter(List(50, wave));
+        asserts.take();
+        BattleEncounterWaveFactory factory(fight.model->context, encounter);
+        std::set<std::string> lines;
+        for (int i = 0; i < 50; ++i) {
+            const int draws = fight.model->context.random.counter;
+            const std::string line = drawing(factory.generateWave());
+            EXPECT_EQ(fight.model->context.random.counter - draws, test.draws + (line == ".")) << test.what;
+            lines.insert(line);
+        }
+        EXPECT_EQ(lines, test.lines) << test.what;
+    }
+}
+
+TEST(Waves, BringThePlayersActivators) {
+    TestGame game;
+    Fight fight;
+    const Amf full = TestGame::wave({{1, 10}});
+    const Amf overfull = TestGame::wave({{5, 4}, {6, 1}});  // one cell stays free, but not for this
+    const Amf empty = TestGame::wave({});
+    const Encounter encounter(List{empty, full, empty, overfull, empty, empty});
+    BattleEncounterWaveFactory factory(fight.model->context, encounter);
+    factory.limitedActivators = {{2, 0, 6}, {1, 0, 1}};
+    Texts lines;
+    while (factory.hasWavesToGenerate()) lines.push_back(sorted(drawing(factory.generateWave())));
+    EXPECT_EQ(lines, (Texts{"..........", "1111111111", "........bg", "..........", "..........", "......5555",
+                            ".........g", ".........."}));
+}
+
+// No battle has it yet, but it must not hang on a catalogue of soldiers, who never come alone.
+TEST(Waves, ComeFromTheWholeCatalogue) {
+    TestGame game;
+    Fight fight;
+    struct {
+        const char* kind;
+        int fewest, most;  // cells that hold something
+    } const cases[] = {{"SOLDIER", 0, 0}, {"HEALER", 0, 0}, {"SHOOTER", 1, 1}, {"LOOSER", 5, 10}};
+    for (const auto& test : cases) {
+        deliver("mobs", List{TestGame::mob(1, test.kind, 10)});
+        BattleRandomWaveFactory factory(fight.model->context);
+        factory.limitedActivators = {{1, 0, 6}};
+        for (int i = 0; i < 20; ++i) {
+            const std::string line = drawing(factory.generateWave());
+            ASSERT_EQ(line.size(), 10u);
+            const int filled = 10 - static_cast<int>(std::count(line.begin(), line.end(), '.'));
+            EXPECT_TRUE(filled >= test.fewest && filled <= test.most) << test.kind << ": " << line;
+        }
+        EXPECT_TRUE(factory.hasWavesToGenerate());
+    }
+}

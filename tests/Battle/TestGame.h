@@ -78,22 +78,22 @@ public:
         return {{"id", id},         {"kind", Record{{"code", kind}}},  {"baseHP", hp}, {"baseAttack", 20},
                 {"rageForKill", 2}, {"abil", Record{{"code", "none"}}}};
     }
-    static Amf shooter(int id, int power) {
+    static Record shooter(int id, int power) {
         return mob(id, "SHOOTER", 20) + Record{{"abil", Record{{"code", "shoot"}, {"power", power}}}};
     }
-    static Amf healer(int id, int power, int radius, int period) {
+    static Record healer(int id, int power, int radius, int period) {
         return mob(id, "HEALER", 20) +
                Record{{"abil", Record{{"code", "heal"}, {"power", power}, {"radius", radius}, {"period", period}}}};
     }
-    static Amf inspirer(int id, int radius, int period) {
+    static Record inspirer(int id, int radius, int period) {
         const Record bonus{{"maxHp", 500}, {"shoot", 500}, {"damage", 250}};
         return mob(id, "SOLDIER", 20) +
                Record{{"abil", Record{{"code", "inspire"}, {"radius", radius}, {"period", period}, {"stats", bonus}}}};
     }
-    static Amf activator(int id, const char* kind, const Record& params) {
+    static Record activator(int id, const char* kind, const Record& params) {
         return Record{{"id", id}, {"params", params + Record{{"kind", kind}}}};
     }
-    static Amf abil(int id, const char* choice, const Record& params) {
+    static Record abil(int id, const char* choice, const Record& params) {
         const Amf level = params + Record{{"level", 1}};
         return Record{{"id", id}, {"rage", 10}, {"levels", Record{{"choice", choice}, {"a", List{level}}}}};
     }
