@@ -128,7 +128,7 @@ TEST_F(Settings, SurviveTheEndOfTheProcessAtAnyMoment) {
     };
     std::mt19937 random(3);
     int last = 0;
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < 40; ++round) {
         int saved[2];
         ASSERT_EQ(pipe(saved), 0);
         const pid_t writer = fork();

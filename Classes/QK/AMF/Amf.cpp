@@ -985,16 +985,23 @@ struct Amf::Decoder {
     }
 
     Place array(Amf& out, Place prefix) {
+        const auto refuse = [&](const char* message, int line) {
+            out.setType(Array);
+            return fail(message, prefix, line);
+        };
         uint32_t header;
         Place at = u29(header, prefix);
-        if (!at) return fail("Can't decode array prefix", prefix, __LINE__);
-        if (!(header & 1)) return reference(out, header >> 1, at, "Missing array reference index", prefix);
+        if (!at) return refuse("Can't decode array prefix", __LINE__);
+        if (!(header & 1)) {
+            out.setType(Array);
+            return reference(out, header >> 1, at, "Missing array reference index", prefix);
+        }
         const uint32_t count = header >> 1;
         if (count > static_cast<size_t>(end - at) || count > static_cast<size_t>(end - begin) - limits.elements) {
-            return fail("Invalid dense array portion size", prefix, __LINE__);
+            return refuse("Invalid dense array portion size", __LINE__);
         }
         limits.elements += count;
-        if (limits.depth == kMaxDepth) return fail("Too many arrays inside each other", prefix, __LINE__);
+        if (limits.depth == kMaxDepth) return refuse("Too many arrays inside each other", __LINE__);
         ++limits.depth;
 
         // It has its number before all that it holds. A reference from inside finds it undefined.

@@ -207,23 +207,26 @@ private:
     static constexpr int kInlineText = 14;
 
     Type rareType() const;
-    Amf& plain() const { return _slot.kind == Missed ? held() : const_cast<Amf&>(*this); }
     Amf& held() const;
-    Holder& holder() const;                         // makes it
-    AmfArray& array() const;                        // turns the value into one
-    const AmfArray* arrayOrNull() const;            // null for another type
-    const Amf* find(const std::string& key) const;  // null when missing
-    void hold(Type type, void* heap) {              // in a fresh value
+    Holder& holder() const;  // makes it
+    // Where the content is: a value of another kind than Missed. The functions on content are for such a value.
+    Amf& plain() const { return _slot.kind == Missed ? held() : const_cast<Amf&>(*this); }
+
+    void hold(Type type, void* heap) {  // a fresh value
         _slot.heap = heap;
         _slot.room = -1;
         _slot.kind = static_cast<int8_t>(type);
     }
-    void setText(const char* text, size_t length);                                                 // of a fresh value
-    const char* text() const { return static_cast<char*>(_slot.room < 0 ? _slot.heap : &_slot); }  // of a plain text
+    void setText(const char* text, size_t length);  // a fresh value
+    const char* text() const { return static_cast<char*>(_slot.room < 0 ? _slot.heap : &_slot); }
     size_t textLength() const { return _slot.room < 0 ? _slot.length : kInlineText - _slot.room; }
     void release();
-    void render(int indent, std::ostringstream& out) const;
+
+    AmfArray& array() const;                        // turns the value into one
+    const AmfArray* arrayOrNull() const;            // null for another type
+    const Amf* find(const std::string& key) const;  // null when missing
     static AmfEntry* next(AmfArray* array, AmfEntry* entry, uint32_t& index);
+    void render(int indent, std::ostringstream& out) const;
 
     mutable Slot _slot;  // any value may change through a const reference
 };

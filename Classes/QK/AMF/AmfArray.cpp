@@ -18,7 +18,7 @@ void AmfNames::release(uint32_t leaving) {
 AmfSlab* AmfSlab::create(size_t room, uint32_t users) {
     auto* slab = static_cast<AmfSlab*>(operator new(sizeof(AmfSlab) + room));
     new (&slab->_users) std::atomic<uint32_t>(users);
-    slab->_left = static_cast<uint32_t>(room);
+    slab->_left = room;
     slab->_free = reinterpret_cast<char*>(slab + 1);
     slab->_kept = nullptr;
     return slab;

@@ -26,7 +26,7 @@ public:
 
     size_t left() const { return _left; }
     void* take(size_t size) {
-        _left -= static_cast<uint32_t>(size);
+        _left -= size;
         _free += size;
         return _free - size;
     }
@@ -39,7 +39,7 @@ public:
 
 private:
     std::atomic<uint32_t> _users;
-    uint32_t _left;
+    size_t _left;
     char* _free;
     Kept* _kept;
 };

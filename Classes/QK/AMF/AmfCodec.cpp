@@ -6,9 +6,12 @@
 #include "QK/AMF/AmfArray.h"
 
 void HashIndex::put(Slot slot) {
-    uint32_t at = slot.hash;
-    while (_slots[at & (_slots.size() - 1)].number >= 0) ++at;
-    _slots[at & (_slots.size() - 1)] = slot;
+    for (uint32_t at = slot.hash; at != slot.hash + kMaxTries; ++at) {
+        Slot& place = _slots[at & (_slots.size() - 1)];
+        if (place.number >= 0) continue;
+        place = slot;
+        return;
+    }
 }
 
 void HashIndex::add(uint32_t hash) {

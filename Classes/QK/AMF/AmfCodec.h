@@ -17,8 +17,7 @@ public:
     template <class Same>
     int find(uint32_t hash, Same same) const {
         if (_slots.empty()) return -1;
-        // Only a message made to that end gets near the limit. What it then misses is treated as new, at no harm.
-        for (uint32_t at = hash, tries = 0; tries < 256; ++at, ++tries) {
+        for (uint32_t at = hash; at != hash + kMaxTries; ++at) {
             const Slot& slot = _slots[at & (_slots.size() - 1)];
             if (slot.number < 0) return -1;
             if (slot.hash == hash && same(slot.number)) return slot.number;
@@ -34,6 +33,9 @@ private:
         uint32_t hash;
         int number;
     };
+
+    // Only a message made to that end gets there. A record that finds no place is treated as new next time, at no harm.
+    static constexpr uint32_t kMaxTries = 256;
 
     void put(Slot slot);
 

@@ -33,7 +33,7 @@ struct Document {
         };
         for (const char* section : {"mobs", "heroes", "skills", "rewards"}) {
             Amf& list = amf[section];
-            for (int id = 0; id < 5000; ++id) {
+            for (int id = 0; id < 6000; ++id) {
                 Amf& record = list.add();
                 record["id"] = id;
                 record["name"] = name();

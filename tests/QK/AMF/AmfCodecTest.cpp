@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <future>
 #include <iterator>
 #include <limits>
 
@@ -152,6 +153,33 @@ TEST(AmfCodec, ALargeValueComesBack) {
     const std::string expected = part.dump();
     back = Amf();
     EXPECT_EQ(part.dump(), expected);
+}
+
+// Parts of one message share memory, and may still go to different threads.
+TEST(AmfCodec, PartsGoTheirOwnWays) {
+    Amf value(Amf::Array);
+    for (int i = 0; i < 2000; ++i) value.add(map({{"id", i}, {"name", "a name that is too long to stay inside"}}));
+    const std::string bytes = value.serializeAmf();
+    ASSERT_GT(decode(value, bytes), 0);
+    const auto work = [](std::vector<Amf>& records) {
+        int sum = 0;
+        for (const Amf& record : records) {
+            Amf copy(record);
+            copy["more"] = copy["id"].intValue();
+            copy.unset("id");
+            sum += copy["more"].intValue();
+        }
+        records.clear();
+        return sum;
+    };
+    std::vector<Amf> records[4];
+    for (int i = 0; i < 2000; ++i) records[i % 4].push_back(std::move(value[i]));
+    value = Amf();
+    std::vector<std::future<int>> sums;
+    for (auto& part : records) sums.push_back(std::async(std::launch::async, work, std::ref(part)));
+    int sum = 0;
+    for (auto& part : sums) sum += part.get();
+    EXPECT_EQ(sum, 1999000);
 }
 
 TEST(AmfCodec, ReadsWhatOthersWrite) {

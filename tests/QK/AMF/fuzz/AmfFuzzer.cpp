@@ -17,5 +17,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t length) {
         __builtin_trap();
     }
     if (!sameAmf(value, again) || again.serializeAmf() != written) __builtin_trap();
+
+    // A copy shares what never changes with the original.
+    Amf copy(value);
+    copy["added"] = 1;
+    while (copy.assocSize() > 0) copy.unset(copy.begin()->first);
+    if (!sameAmf(value, again)) __builtin_trap();
     return 0;
 }
