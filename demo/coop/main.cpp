@@ -22,7 +22,7 @@ const char* const USAGE = R"(coop [options]: two players, each in a process of h
   --data FILE  other game data
 )";
 
-const int PICTURE_WIDTH = 54;
+const int PICTURE_WIDTH = 65;  // characters
 
 struct Player {
     Player(const std::string& title, const std::vector<std::string>& command) : title(title), program(command) {}
@@ -93,7 +93,7 @@ public:
     Screen() {
         winsize size{};
         terminal = isatty(STDOUT_FILENO) && ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0;
-        if (terminal) fields = size.ws_col >= 2 * PICTURE_WIDTH ? 2 : 1;
+        if (terminal) fields = size.ws_col >= 2 * PICTURE_WIDTH - 1 ? 2 : 1;
     }
 
     bool hasPictures() const { return terminal; }

@@ -12,6 +12,7 @@
 #include "platform/relay/Ear.h"
 #include "relay/Hub.h"
 #include "support/Asserts.h"
+#include "support/WritableFolder.h"
 
 using relay::Hub;
 
@@ -77,6 +78,24 @@ public:
 };
 
 }  // namespace
+
+TEST(AverageCounter, KnowsTheLatestSamples) {
+    AverageCounter<int> counter(60);
+    EXPECT_EQ(counter.getAverage(), 0);
+    counter.add(100);
+    counter.add(101);
+    EXPECT_EQ(counter.getAverage(), 100);
+    counter.add(INT32_MAX);
+    for (int i = 0; i < 60; ++i) counter.add(2 * i);
+    EXPECT_EQ(counter.getAverage(), 59);
+
+    ExpectedAsserts asserts;
+    AverageCounter<int> none(0);
+    EXPECT_EQ(asserts.take(), Texts{"wrong max size 0"});
+    none.add(3);
+    none.add(5);
+    EXPECT_EQ(none.getAverage(), 5);
+}
 
 TEST_F(CoopBattle, BeginsForBothAtOnce) {
     TestSession seven(coopParams(7));
@@ -334,4 +353,71 @@ TEST_F(CoopBattle, StaysInStepUnderNonsense) {
         EXPECT_EQ(seven.hashes, nine.hashes);
     }
     asserts.take();
+}
+
+TEST_F(CoopBattle, LogsItsWay) {
+    const WritableFolder folder;
+    QKLog::initQKLogFileStream("test.log");
+    QKLog::enableLogging = true;
+    QKLog::enableLoggingToConsole = true;
+    QKLog::setLogChannelEnabled("BATTLE", false);
+    QKLog::setLogChannelEnabled("BTLNET", true);
+    std::ostringstream console;
+    std::streambuf* const real = std::cout.rdbuf(console.rdbuf());
+    {
+        Intruder nine(hub, "9_1");
+        TestSession seven(coopParams(7));
+        play(250);
+        seven.battle->attack(7, {2.5, 0.5}, UP);
+        play(32);
+        seven.battle->abil(AbilSlot(200));
+        play(32);
+        seven.battle->resurrect();
+        seven.battle->resurrectAccepted(1);
+        play(32);
+        nine.raiseStart(77, 9);
+        play(32);
+        hub.cut("7");
+        play(32);
+    }
+    std::cout.rdbuf(real);
+    std::string text = console.str();
+    const size_t salt = text.find("suid: 7_") + 8;
+    text.replace(salt, text.find('\n', salt) - salt, "N");
+    EXPECT_EQ(text, R"(BTLNET: CONNECTING
+BTLNET:     uid: 7
+BTLNET:     suid: 7_N
+BTLNET:     roomName: match
+BTLNET: WAITING_FOR_OPPONENT
+BTLNET: room players: 7, 9
+BTLNET: OUT START
+BTLNET: WAITING_FOR_START_EVENT
+BTLNET: IN START APPLY time 1264 sender: 7
+BTLNET: ACTION
+BTLNET: rtt: 16 player: 7
+BTLNET: rtt: 0 player: 9
+BTLNET: OUT COMMAND:
+BTLNET:     delay: 166
+BTLNET: IN COMMAND:
+BTLNET:     playerId: 7
+BTLNET:     sendTime: 192
+BTLNET:     applyTime: 358
+BTLNET:     attack
+BTLNET:     position: 2
+BTLNET:     aimStart: 2.5, 0.5
+BTLNET:     aimDir: 0, 1
+BTLNET: OUT COMMAND:
+BTLNET:     delay: 166
+BTLNET: IN COMMAND:
+BTLNET:     playerId: 7
+BTLNET:     sendTime: 224
+BTLNET:     applyTime: 390
+BTLNET:     abil
+BTLNET:     slot: 200
+BTLNET: OUT COMMAND:
+BTLNET:     delay: 166
+BTLNET: IN COMMAND:
+BTLNET: IN START SKIP time 77 sender: 9
+BTLNET: DISCONNECTED
+)");
 }
