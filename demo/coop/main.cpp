@@ -172,7 +172,9 @@ int main(int argc, char** argv) {
     const Comparison states(players[0], players[1]);
     bool agreed = states.count > 0 && states.partedAt < 0 && players[0].result == players[1].result;
     for (Player& player : players) {
-        agreed &= player.program.wait() == 0 && !player.result.empty();
+        const int exitCode = player.program.wait();
+        agreed &= exitCode == 0 && !player.result.empty();
+        if (player.note.empty()) player.note = "It ended with code " + std::to_string(exitCode);
         std::cout << player.title << ": " << player.result << (player.result.empty() ? "" : ". ") << player.note
                   << ".\n";
     }

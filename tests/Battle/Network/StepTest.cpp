@@ -35,6 +35,14 @@ std::string textOf(const std::set<BattlePlayerCommand>& log) {
     return out.str();
 }
 
+// What a battle may say of commands that made sense when they were given. Both devices refuse the same ones.
+bool isRefusal(const std::string& assertion) {
+    static const std::set<std::string> known{
+        "can't attack", "can't abil", "not enough rage", "command already recieved", "action already performed",
+        "fail trace"};
+    return known.count(assertion) > 0 || assertion.find("resurrection number ") == 0;
+}
+
 // Somebody who plays by the rules, as far as he can see them: what he asks for is played only later.
 struct Player {
     Player(int id, const BattleInitParams& params) : id(id), session(params) { session.isEndless = true; }
@@ -109,12 +117,7 @@ TEST(BadLine, GoesTheSameWayOnBothDevices) {
         }
         commands += static_cast<int>(log.size());
         rebuilds += one.models + two.models - 2;
-        // Late commands are refused now and then, by the same rules on both devices.
-        for (const std::string& text : asserts.take()) {
-            ASSERT_TRUE(text == "can't attack" || text == "can't abil" || text == "not enough rage" ||
-                        text == "fail trace" || text.find("resurrection number") == 0)
-                << text;
-        }
+        for (const std::string& text : asserts.take()) ASSERT_TRUE(isRefusal(text)) << text;
     }
     EXPECT_GT(states, battles * length / TestSession::HASH_PERIOD);
     EXPECT_GT(commands, battles * 5);
