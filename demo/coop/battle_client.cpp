@@ -93,7 +93,7 @@ public:
     }
 
     bool hasBegun() const { return model->state != BattleModelState::READY; }
-    bool isOver() const { return decidedAt != Clock::time_point() && Clock::now() - decidedAt > LAST_WORDS; }
+    bool isOver() const { return decidedTime > 0 && Clock::now() - decidedAt > LAST_WORDS; }
 
     void printResult() const {
         std::ostringstream alive;
@@ -110,12 +110,14 @@ public:
 private:
     void modelCreated() override {
         ++models;
-        decidedAt = Clock::time_point();
         decidedTime = 0;
         model->context.callManager.scheduleEveryFrame(QKFuncCreate(this, &CoopPlayer::onStep));
     }
     void onStep(float) {
-        if (decidedTime == 0 && model->director->state == BattleState::FINISHED) decidedTime = model->time;
+        if (decidedTime == 0 && model->director->state == BattleState::FINISHED) {
+            decidedTime = model->time;
+            decidedAt = Clock::now();
+        }
         if (model->time % STATE_PERIOD != 0) return;
         const uint64_t hash = model->stateHash();
         uint64_t& told = states[model->time];
@@ -124,9 +126,6 @@ private:
         }
         told = hash;
     }
-    void finish() override {
-        if (decidedAt == Clock::time_point()) decidedAt = Clock::now();
-    }
 
     AutoPlayer player;
     bool& isLost;       // the battle ended by itself
@@ -134,7 +133,7 @@ private:
     int rises = 0;
     int models = 0;                  // built so far; each but the first for a command that came late
     std::map<int, uint64_t> states;  // told so far, by model time
-    int decidedTime = 0;             // ms of model time
+    int decidedTime = 0;             // ms of model time; 0: not yet
     Clock::time_point decidedAt;     // the same on our clock
 };
 
