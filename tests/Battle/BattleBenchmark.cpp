@@ -38,13 +38,16 @@ void shoot(Fight& fight, std::vector<BattlePlayerCommand>* log = nullptr) {
 }
 
 void report(benchmark::State& state, double steps) {
-    state.counters["us_per_step"] =
-        benchmark::Counter(steps * 1e-6, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["per_step"] =
+        benchmark::Counter(steps, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 void steps(benchmark::State& state, int lowestRow, bool shooting) {
     TestGame game;
     game.set({{"turnDuration", 1000000000}});
+    List mobs;
+    for (int id : {1, 2, 3, 4, 7}) mobs.push_back(TestGame::mob(id, "LOOSER", 1 << 30));  // they stay
+    deliver("mobs", mobs);
     Fight fight({}, 2);
     fight.ear.reset();
     if (lowestRow > 0) fill(fight, lowestRow);

@@ -1,40 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <iostream>
 #include <thread>
 
+#include "Battle/LogReader.h"
 #include "Battle/Scenario.h"
 #include "support/Asserts.h"
-#include "support/WritableFolder.h"
-
-namespace {
-
-// What the battle log writes meanwhile, line by line
-class LogReader {
-public:
-    LogReader() : before(std::cout.rdbuf(text.rdbuf())) {
-        QKLog::initQKLogFileStream("");
-        QKLog::setEnableLogging(true);
-        for (const char* channel : {"BATTLE", "BTLDTL"}) QKLog::setLogChannelEnabled(channel, true);
-    }
-    ~LogReader() {
-        QKLog::setEnableLogging(false);
-        std::cout.rdbuf(before);
-    }
-    std::string take() {
-        std::string lines = text.str();
-        text.str("");
-        return lines;
-    }
-
-private:
-    WritableFolder folder;
-    std::stringstream text;
-    std::streambuf* const before;
-};
-
-}  // namespace
 
 TEST(BattleModel, DealsTimeOutInSteps) {
     TestGame game;
@@ -70,8 +40,9 @@ TEST(BattleModel, ALateCommandStopsIt) {
     fight.step();
     EXPECT_EQ(fight.ear->take(), Texts{"playerAttack 1"});
     fight.attack(176);
-    fight.attack(1);
     EXPECT_EQ(fight.ear->take(), Texts{"modelCorruped"});
+    fight.attack(1);
+    EXPECT_EQ(fight.ear->take(), Texts{});
     EXPECT_EQ(fight.model->state, BattleModelState::CORRUPTED);
     fight.step(10);
     EXPECT_EQ(fight.model->time, 176);
@@ -198,35 +169,4 @@ TEST(BattleModel, MovesToAnotherThread) {
     }).join();
     EXPECT_EQ(fight.ear->take(), Texts{}) << "who stays behind hears nothing";
     stays.step(10);
-}
-
-TEST(BattleLog, TellsWhoCausedWhat) {
-    TestGame game;
-    LogReader log;
-    BattlePlayerInfo info = TestGame::player(12);
-    info.busters = {1, 2};
-    Fight fight(BattleModelInitParams::createForCampaign(info, Encounter(List{TestGame::wave({{7, 1}})}), 5));
-    fight.addMob(2, {2, 6}).stats.hp = 21;
-    fight.addActivator(3, {2, 4});
-    fight.addActivator(6, {2, 5});
-    fight.stepTo(16);
-    fight.player(12).setAim({2.5, 0.5}, {0, 1});
-    fight.player(12).castAttack();
-    fight.stepTo(1600);
-    fight.player(12).damage(160);
-    fight.player(12).rise();
-    fight.player(12).rage = 10;
-    fight.player(12).castAbil(AbilSlot::Primary);
-    fight.director().stepFront_DEBUG();
-    fight.model->reportModelCorrupted();
-    fight.model.reset();
-
-    std::stringstream lines(log.take());
-    std::string text;
-    for (std::string line; std::getline(lines, line);) {
-        const bool isStepMark = line.find("BTLDTL") == 0 && line.find_first_not_of(' ', 16) == line.npos;
-        if (!isStepMark) text += line + "|\n";
-    }
-    std::ifstream file("tests/Battle/BattleLog.txt");
-    EXPECT_EQ(text, std::string(std::istreambuf_iterator<char>(file), {}));
 }

@@ -78,20 +78,30 @@ TEST_F(Bullets, EndWhenTheirTimeIsOver) {
     fight.step(2);
     EXPECT_EQ(manager.getBulletIds(), std::set<int>{});
 
+    fight.step();
+    manager.addBullet(1, 10, {0, 0}, false);  // never launched, so its time counts from the beginning
+    fight.step();
+    EXPECT_EQ(manager.getBulletIds(), std::set<int>{});
+
     shoot({5, 5}, {0, 1});
     game.set({{"bulletTTL", INT_MAX}});  // a sum that wraps has passed
     fight.step();
     EXPECT_EQ(manager.getBulletIds(), std::set<int>{});
 }
 
-TEST_F(Bullets, HeavyOnesFallLater) {
-    game.set({{"bulletTTL", 100000}});
-    BattleBullet& bullet = shoot({5, 5}, {0.6, 0.8});
+TEST_F(Bullets, GrowHeavyAfterEightSeconds) {
+    BattleBullet& middle = shoot({5, 6}, {1, 0});  // from wall to wall
+    BattleBullet& low = shoot({5, 3}, {1, 0});
+    BattleBullet& reversed = shoot({5, 3}, {1, 0});
+    reversed.reversed = true;
     fight.stepTo(7984);
-    EXPECT_EQ(bullet.getGravityScale(), Fix16(0));
+    EXPECT_EQ(middle.getGravityScale(), Fix16(0));
     fight.step();
-    const double height = bullet.getPosition().y.toFloat() / 12;
-    EXPECT_NEAR(bullet.getGravityScale().toFloat(), 0.5 + std::clamp(height, 0.0, 1.0), 0.001);
+    EXPECT_EQ(middle.getGravityScale(), Fix16(1));
+    EXPECT_EQ(low.getGravityScale(), Fix16(0.75));
+    EXPECT_EQ(reversed.getGravityScale(), Fix16(1.25));
+    fight.stepTo(9600);
+    EXPECT_LT(middle.getPosition().y, Fix16(6)) << "it has left a wall since";
 }
 
 TEST_F(Bullets, AreGoneFromTheTableWhenTheirEndIsTold) {

@@ -310,3 +310,15 @@ TEST(Commands, ArePlayedInTheirOrder) {
     EXPECT_EQ(fight.ear->take(), (Texts{"playerAttack 2", "playerAttack 1"}));
     EXPECT_EQ(asserts.take(), (Texts{"can't attack", "no player with id 3"}));
 }
+
+TEST(Commands, PrintAnAttack) {
+    BattlePlayerAttackCommand attack;
+    attack.playerId = 7;
+    attack.sendTime = 16;
+    attack.applyTime = 64;
+    attack.position = 2.5;
+    attack.aimStart = {2.5, 0.1};
+    EXPECT_EQ(attack.toString(),
+              "    playerId: 7\n    sendTime: 16\n    applyTime: 64\n    attack\n"
+              "    position: 2.5\n    aimStart: 2.5, 0.100006\n    aimDir: 0, 1\n");
+}

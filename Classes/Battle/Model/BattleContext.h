@@ -17,9 +17,9 @@ struct BattleContext : Noncopyable {
     int nextEntityId() { return ++lastEntityId; }
 
     BattleModel& model;
-    std::thread::id ownerThread =
-        std::this_thread::get_id();  // the only one that may use the battle; none in a hand-over
-    QKCallManager callManager;       // in milliseconds of model time
+    // The only one that may use the battle; none while it changes threads.
+    std::thread::id ownerThread = std::this_thread::get_id();
+    QKCallManager callManager;  // in milliseconds of model time
     QKNotifier notifier;
     BattleLogs logs;
     BattleRandom random{logs};

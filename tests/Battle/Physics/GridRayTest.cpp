@@ -140,6 +140,7 @@ private:
     }
 };
 
+// A thousand times as many rays take a few minutes; try it after a change to the grid.
 int scale() {
     const char* factor = getenv("PHYSICS_TEST_SCALE");
     return factor ? atoi(factor) : 1;

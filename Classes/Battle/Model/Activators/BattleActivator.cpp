@@ -14,13 +14,20 @@
 
 std::ostream& operator<<(std::ostream& out, ActivatorKind kind) {
     switch (kind) {
-        case ActivatorKind::BULLETS: return out << "BULLETS";
-        case ActivatorKind::POWER: return out << "POWER";
-        case ActivatorKind::POISON: return out << "POISON";
-        case ActivatorKind::AIM_DIST: return out << "AIM_DIST";
-        case ActivatorKind::FREEZE: return out << "FREEZE";
-        case ActivatorKind::BOMB: return out << "BOMB";
-        default: return out << "UNKNOWN";
+        case ActivatorKind::BULLETS:
+            return out << "BULLETS";
+        case ActivatorKind::POWER:
+            return out << "POWER";
+        case ActivatorKind::POISON:
+            return out << "POISON";
+        case ActivatorKind::AIM_DIST:
+            return out << "AIM_DIST";
+        case ActivatorKind::FREEZE:
+            return out << "FREEZE";
+        case ActivatorKind::BOMB:
+            return out << "BOMB";
+        default:
+            return out << "UNKNOWN";
     }
 }
 
@@ -32,9 +39,7 @@ BattleActivator::~BattleActivator() {
     context.model.physics->destroyBody(body);
 }
 
-void BattleActivator::init() {
-    body = context.model.physics->createMobBody(id, {1, 1}, BattleBody::Kind::ACTIVATOR);
-}
+void BattleActivator::init() { body = context.model.physics->createMobBody(id, {1, 1}, BattleBody::Kind::ACTIVATOR); }
 
 void BattleActivator::setAnchorCell(QKVec2<int> cell) {
     context.logs.detail(" \\/ activator {} to {}", id, cell);
@@ -111,7 +116,8 @@ void BattleActivator::activateImpl() {
             const int radius = read("bombRadius", " radius: {}");
             return explode(power, radius);
         }
-        default: return;
+        default:
+            return;
     }
 }
 

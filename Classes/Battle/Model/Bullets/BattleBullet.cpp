@@ -35,8 +35,9 @@ void BattleBullet::hit(BattleMob* mob) {
     if (!mob->alive) return;
     const QKVec2<Fix16> offset = getPosition() - mob->body->getCenter();
     const bool fromAside = abs(offset.x) > abs(offset.y);
-    const Side side = fromAside ? offset.x < Fix16(0) ? Side::LEFT : Side::RIGHT
-                                : offset.y < Fix16(0) ? Side::DOWN : Side::TOP;
+    const Side side = fromAside             ? offset.x < Fix16(0) ? Side::LEFT : Side::RIGHT
+                      : offset.y < Fix16(0) ? Side::DOWN
+                                            : Side::TOP;
     mob->damage(getPower(), side);
     context.notifier.notify(&BattleMobProtocol::mobAffected, mob->id, electric ? "electrobullet" : "bullet");
     if (!mob->alive) {

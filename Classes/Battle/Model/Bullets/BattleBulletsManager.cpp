@@ -40,16 +40,15 @@ void BattleBulletsManager::update(int) {
     const int lifetime = BattleSettings::instance()->getBulletTTL();
     if (wrappingSum(earliestLaunch, lifetime) >= time() && lifetime <= INT_MAX - time()) return;
 
+    std::vector<int> over;
     earliestLaunch = time();
-    const EntityTable<BattleBullet> all = bullets;
-    for (const auto& entry : all) {
-        BattleBullet* bullet = getBullet(entry.first);  // whoever heard of an end may have ended others
-        if (!bullet) continue;
-        if (wrappingSum(bullet->launchTime, lifetime) < time()) {
-            destroyBullet(bullet);
-        } else {
-            earliestLaunch = std::min(earliestLaunch, bullet->launchTime);
-        }
+    for (const auto& entry : bullets) {
+        const int launchTime = entry.second->launchTime;
+        earliestLaunch = std::min(earliestLaunch, launchTime);
+        if (wrappingSum(launchTime, lifetime) < time()) over.push_back(entry.first);
+    }
+    for (int id : over) {
+        if (getBullet(id)) destroyBullet(id);  // whoever heard of one end may have brought about another
     }
 }
 

@@ -10,9 +10,12 @@
 
 std::ostream& operator<<(std::ostream& out, BattleState state) {
     switch (state) {
-        case BattleState::FIGHT: return out << "FIGHT";
-        case BattleState::FINISHED: return out << "FINISHED";
-        default: return out << "UNKNOWN";
+        case BattleState::FIGHT:
+            return out << "FIGHT";
+        case BattleState::FINISHED:
+            return out << "FINISHED";
+        default:
+            return out << "UNKNOWN";
     }
 }
 
@@ -110,19 +113,21 @@ void BattleDirector::addLine(const std::vector<CellFiller>& line) {
     if (placed) ++addedLinesNum;
 }
 
-// Draws all sides' defences and the poison. The number of draws is part of the rules, so they are made even when there
-// is nothing to win, as today.
+// All sides' defences and the poison
 void BattleDirector::generateDefenceToMob(BattleMob* mob) {
+    BattleRandom& random = context.random;
+    const auto& modifiers = MobsDataHolder::instance()->getModifiers();
+    if (modifiers.empty()) return random.skip(9);  // there is nothing to win, but all draws count
+
     std::vector<int> gains;  // modifier ids, as often as they weigh
     std::vector<int> others;
-    for (const auto& entry : MobsDataHolder::instance()->getModifiers()) {
+    for (const auto& entry : modifiers) {
         const MobModifierArticle& modifier = entry.second;
         std::vector<int>& table = modifier.value > 0 ? gains : others;
         if (modifier.weight > 0) table.insert(table.end(), modifier.weight, modifier.id);
     }
     for (std::vector<int>* table : {&gains, &others}) table->insert(table->end(), 5, 0);  // nothing
 
-    BattleRandom& random = context.random;
     const auto draw = [&](const std::vector<int>& table) {
         return table[random.draw(0, static_cast<int>(table.size()) - 1)];
     };

@@ -42,8 +42,11 @@ std::list<BattleLine> BattleEncounterWaveFactory::generateWaveImpl() {
                 cell = {mobOf(*filler).id, 0, mobOf(*filler).width};
                 if (filler->cnt > 0) tallest = std::max(tallest, mobOf(*filler).height);
                 break;
-            case FillerKind::ACTIVATOR: cell = {0, filler->itemId, 1}; break;
-            case FillerKind::NONE: continue;
+            case FillerKind::ACTIVATOR:
+                cell = {0, filler->itemId, 1};
+                break;
+            case FillerKind::NONE:
+                continue;
         }
         for (int i = 0; i < filler->cnt && !isCut; ++i) {
             isCut = taken + cell.width > width;

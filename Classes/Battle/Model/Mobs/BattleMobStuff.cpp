@@ -8,11 +8,16 @@
 
 std::ostream& operator<<(std::ostream& out, Side side) {
     switch (side) {
-        case Side::LEFT: return out << "LEFT";
-        case Side::RIGHT: return out << "RIGHT";
-        case Side::TOP: return out << "TOP";
-        case Side::DOWN: return out << "DOWN";
-        default: return out << "UNKNOWN";
+        case Side::LEFT:
+            return out << "LEFT";
+        case Side::RIGHT:
+            return out << "RIGHT";
+        case Side::TOP:
+            return out << "TOP";
+        case Side::DOWN:
+            return out << "DOWN";
+        default:
+            return out << "UNKNOWN";
     }
 }
 

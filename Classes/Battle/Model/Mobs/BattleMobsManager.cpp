@@ -31,8 +31,7 @@ EntityTable<BattleMob> BattleMobsManager::getMobsAtRadius(QKRect2<int> area, int
 
 EntityTable<BattleMob> BattleMobsManager::getMobsAtDirection(QKVec2<int> start, int count,
                                                              BattleDirection direction) const {
-    return getSomeAtDirection<BattleMob>(start, count, direction,
-                                         [&](QKVec2<int> cell) { return getMobAtCell(cell); });
+    return getSomeAtDirection<BattleMob>(start, count, direction, [&](QKVec2<int> cell) { return getMobAtCell(cell); });
 }
 
 bool BattleMobsManager::hasAlive() const {

@@ -19,7 +19,9 @@ namespace {
 // Up to the next whole number
 int roundUp(Fix16 number) { return (number + Fix16::fromRaw(0x7FFF)).toInt(); }
 
-int withBonus(int base, int perMille) { return wrappingSum(base, roundUp(Fix16(base) * Fix16::fromPerMille(perMille))); }
+int withBonus(int base, int perMille) {
+    return wrappingSum(base, roundUp(Fix16(base) * Fix16::fromPerMille(perMille)));
+}
 
 }  // namespace
 
@@ -36,10 +38,17 @@ void BattlePlayer::init(Orientation newOrientation) {
         const BusterArticle& buster = BusterHolder::instance()->getBuster(busterId);
         const Amf& params = buster.getParamsForMight(info.might);
         switch (buster.type) {
-            case BusterType::BULLET: bulletsNum = wrappingSum(bulletsNum, params.at("bulletNum").intValue()); break;
-            case BusterType::POWER: bulletPower = wrappingSum(bulletPower, params.at("powerInc").intValue()); break;
-            case BusterType::BOMB: bombParams = params; break;
-            case BusterType::NONE: break;
+            case BusterType::BULLET:
+                bulletsNum = wrappingSum(bulletsNum, params.at("bulletNum").intValue());
+                break;
+            case BusterType::POWER:
+                bulletPower = wrappingSum(bulletPower, params.at("powerInc").intValue());
+                break;
+            case BusterType::BOMB:
+                bombParams = params;
+                break;
+            case BusterType::NONE:
+                break;
         }
     }
     const Fix16 headroom = Fix16(wrappingSum(BattleSettings::instance()->getRageCap(), 100)) / Fix16(100);
@@ -169,13 +178,10 @@ void BattlePlayer::endDash() {
     dashTo = 0;
 }
 
-bool BattlePlayer::isDashing() const {
-    return dashStartTime > 0 && time() < wrappingSum(dashStartTime, dashDuration);
-}
+bool BattlePlayer::isDashing() const { return dashStartTime > 0 && time() < wrappingSum(dashStartTime, dashDuration); }
 
 bool BattlePlayer::isCharging() const {
-    return lastAttackTime > 0 &&
-           time() < wrappingSum(lastAttackTime, BattleSettings::instance()->getReloadDuration());
+    return lastAttackTime > 0 && time() < wrappingSum(lastAttackTime, BattleSettings::instance()->getReloadDuration());
 }
 
 Fix16 BattlePlayer::getChargingLeftNormalised() const {
@@ -225,7 +231,7 @@ void BattlePlayer::addRage(int amount) { rage = std::min(wrappingSum(rage, amoun
 void BattlePlayer::castAbil(AbilSlot slot) {
     const AbilArticle& article = info.hero.article.getAbilForSlot(slot);
     const int level = info.hero.getAbilLevelNum(article.id);
-    const char* refusal = !canAttack()                     ? "can't abil"
+    const char* refusal = !canAttack()                    ? "can't abil"
                           : article.id == 0 || level <= 0 ? "no abil in slot"
                           : rage < article.rage           ? "not enough rage"
                                                           : nullptr;

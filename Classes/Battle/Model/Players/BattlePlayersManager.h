@@ -13,8 +13,8 @@ public:
     explicit BattlePlayersManager(BattleContext& context) : BattleEntity(context) {}
     ~BattlePlayersManager() override;
 
-    BattlePlayer* addPlayer(const BattlePlayerInfo& info,
-                            BattlePlayer::Orientation orientation);  // null: known already
+    // Null for one who is here already.
+    BattlePlayer* addPlayer(const BattlePlayerInfo& info, BattlePlayer::Orientation orientation);
     BattlePlayer* getPlayer(int id) const { return players.find(id); }
     const EntityTable<BattlePlayer>& getPlayers() const { return players; }  // by player id
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iosfwd>
 #include <tuple>
 
 #include "Battle/Model/Utils/Fix16.h"
@@ -14,6 +15,7 @@ enum class BattleState : int {
     FIGHT = 1,
     FINISHED = 2,
 };
+std::ostream& operator<<(std::ostream& out, BattleState state);
 
 // Hears what happens in a battle as a whole. Observers join the notifier of the battle's context and are called at
 // once, in the order in which they were constructed. Players are named by player id, everything else by entity id.

@@ -4,6 +4,7 @@
 
 #include "Battle/Model/Utils/BattleLog.h"
 #include "Battle/Model/Utils/Fix16.h"
+#include "Common/Numbers.h"
 #include "QK/QKRandom.h"
 
 // The only source of chance in a battle. The order of draws is part of the rules: an added or moved draw changes all
@@ -18,6 +19,7 @@ public:
 
     // The model's own draws, without log lines
     int draw(int lo, int hi) { return QKRandom::randomInt(lo, hi); }
+    void skip(int draws) { counter = wrappingSum(counter, draws); }  // whose results don't matter
     template <class List>
     void shuffle(List& list);
 
