@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <clocale>
 #include <locale>
 
 #include "QK/QKFormat/QKFmt.h"
@@ -12,12 +13,20 @@
 
 namespace {
 
-// The process speaks a language that writes "1.234,5", or knows other lower and upper cases.
+// 1.234,5
+struct GermanNumbers : std::numpunct<char> {
+    char do_decimal_point() const override { return ','; }
+    char do_thousands_sep() const override { return '.'; }
+    std::string do_grouping() const override { return "\3"; }
+};
+
+// C and C++ each have a locale of their own.
 class LocaleTest : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
         setenv("LOCPATH", TEST_LOCALES, 1);
-        std::locale::global(std::locale(GetParam()));
+        ASSERT_TRUE(setlocale(LC_ALL, GetParam()));
+        std::locale::global(std::locale(std::locale(), new GermanNumbers));
     }
 };
 
