@@ -92,13 +92,16 @@ void ActionManager::update(float dt) {
             __builtin_prefetch(entries[i + 4].node);
         }
         Action* action = entries[i].action;
-        if (!action || !entries[i].node->mayAct()) continue;
-        const RefPtr<Node> node(entries[i].node);
-        const RefPtr<Action> kept(action);
-        const bool first = action->fresh;
+        Node* node = entries[i].node;
+        if (!action || !node->mayAct()) continue;
+        node->retain();
+        action->retain();
+        const float time = action->fresh ? 0 : dt;
         action->fresh = false;
-        action->step(first ? 0 : dt);
+        action->step(time);
         if (entries[i].action == action && action->isDone()) removeAction(action);
+        action->release();
+        node->release();
     }
 }
 

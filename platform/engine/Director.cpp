@@ -115,6 +115,7 @@ void GLView::handleKey(int key, bool pressed) {
 // The director.
 
 Director* Director::instance = nullptr;
+const Mat4* Director::matrix = nullptr;
 const char* const Director::EVENT_AFTER_DRAW = "afterDraw";
 
 Director* Director::createInstance() {

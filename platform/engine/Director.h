@@ -95,11 +95,11 @@ public:
     void mainLoop(float dt);  // one frame with this time, in seconds
 
     // The model-view matrix of what is being visited.
-    const Mat4& getMatrix() const { return *matrix; }
+    static const Mat4& getMatrix() { return *matrix; }
     void pushMatrix();
     void popMatrix();
     void loadMatrix(const Mat4& value);
-    const Mat4* exchangeMatrix(const Mat4* value) { return std::exchange(matrix, value); }  // not copied
+    static const Mat4* exchangeMatrix(const Mat4* value) { return std::exchange(matrix, value); }  // not copied
 
     void purgeCachedData();  // everything that can be loaded again
 
@@ -125,7 +125,7 @@ private:
 
     RefPtr<GLView> view;
     RefPtr<Scene> scene;
-    const Mat4* matrix;  // never null
+    static const Mat4* matrix;  // null only before there is a director
     struct SavedMatrix {
         const Mat4* last;  // what pushMatrix found
         Mat4 loaded;       // since then

@@ -147,7 +147,7 @@ struct Quaternion {
 
 // Column-major: m[12], m[13], m[14] are the translation.
 struct Mat4 {
-    float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    alignas(16) float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
     Mat4() = default;
     explicit Mat4(const AffineTransform& t) : m{t.a, t.b, 0, 0, t.c, t.d, 0, 0, 0, 0, 1, 0, t.tx, t.ty, 0, 1} {}

@@ -1,11 +1,10 @@
 #include "engine/Node.h"
 
-#include <cstring>
-
 #include "engine/Action.h"
 #include "engine/Director.h"
 #include "engine/Event.h"
 #include "engine/Scheduler.h"
+#include "engine/Simd.h"
 
 namespace engine {
 
@@ -13,19 +12,12 @@ namespace {
 
 constexpr float radiansPerDegree = 0.017453292f;
 
-typedef float Four __attribute__((vector_size(16)));
 typedef int32_t FourBits __attribute__((vector_size(16)));
 typedef int64_t TwoBits __attribute__((vector_size(16)));
 
-Four load(const float* from) {
-    Four four;
-    std::memcpy(&four, from, sizeof four);
-    return four;
-}
-
-FourBits store(const Four& four, float* to) {  // gives the differences
-    const FourBits changes = four != load(to);
-    std::memcpy(to, &four, sizeof four);
+FourBits replace(float* old, const Four& four) {  // gives the differences
+    const FourBits changes = four != load(old);
+    store(four, old);
     return changes;
 }
 
@@ -53,23 +45,23 @@ bool Node::init() { return true; }
 
 // Place and size.
 
-void Node::setPosition(const Vec2& value) { position = value; }
-void Node::setPosition(float x, float y) { position = {x, y}; }
-void Node::setPositionX(float x) { position.x = x; }
-void Node::setPositionY(float y) { position.y = y; }
+void Node::setPosition(const Vec2& value) { place.position = value; }
+void Node::setPosition(float x, float y) { place.position = {x, y}; }
+void Node::setPositionX(float x) { place.position.x = x; }
+void Node::setPositionY(float y) { place.position.y = y; }
 
 void Node::setContentSize(const Size& value) {
     resized |= contentSize != value;
     contentSize = value;
-    anchorPointInPoints = {value.width * anchorPoint.x, value.height * anchorPoint.y};
+    place.anchor = {value.width * anchorPoint.x, value.height * anchorPoint.y};
 }
 
 void Node::setAnchorPoint(const Vec2& value) {
     anchorPoint = value;
-    anchorPointInPoints = {contentSize.width * value.x, contentSize.height * value.y};
+    place.anchor = {contentSize.width * value.x, contentSize.height * value.y};
 }
 
-void Node::setAnchorPointInPoints(const Vec2& value) { anchorPointInPoints = value; }
+void Node::setAnchorPointInPoints(const Vec2& value) { place.anchor = value; }
 
 void Node::setScale(float value) {
     scaleX = scaleY = value;
@@ -127,30 +119,30 @@ void Node::setAdditionalTransform(const AffineTransform* transform) {
 
 void Node::updateAxes() const {
     axesDirty = false;
-    axisXx = scaleX;
-    axisYy = scaleY;
-    axisXy = axisYx = 0;
+    axes.xx = scaleX;
+    axes.yy = scaleY;
+    axes.xy = axes.yx = 0;
     if (rotationSkewY != 0) {
-        axisXx = scaleX * hooks().math.cosf(rotationSkewY * radiansPerDegree);
-        axisXy = -scaleX * hooks().math.sinf(rotationSkewY * radiansPerDegree);
+        axes.xx = scaleX * hooks().math.cosf(rotationSkewY * radiansPerDegree);
+        axes.xy = -scaleX * hooks().math.sinf(rotationSkewY * radiansPerDegree);
     }
     if (rotationSkewX != 0) {
-        axisYx = scaleY * hooks().math.sinf(rotationSkewX * radiansPerDegree);
-        axisYy = scaleY * hooks().math.cosf(rotationSkewX * radiansPerDegree);
+        axes.yx = scaleY * hooks().math.sinf(rotationSkewX * radiansPerDegree);
+        axes.yy = scaleY * hooks().math.cosf(rotationSkewX * radiansPerDegree);
     }
 }
 
 Mat4 Node::getNodeToParentTransform() const {
     if (axesDirty) updateAxes();
-    const Vec2& anchor = anchorPointInPoints;
+    const Vec2& anchor = place.anchor;
     if (!extra || !extra->hasRotation) {
-        const Mat4 own(AffineTransform{axisXx, axisXy, axisYx, axisYy,
-                                       position.x - axisXx * anchor.x - axisYx * anchor.y,
-                                       position.y - axisXy * anchor.x - axisYy * anchor.y});
+        const Mat4 own(AffineTransform{axes.xx, axes.xy, axes.yx, axes.yy,
+                                       place.position.x - axes.xx * anchor.x - axes.yx * anchor.y,
+                                       place.position.y - axes.xy * anchor.x - axes.yy * anchor.y});
         return extra ? Mat4(extra->additional) * own : own;
     }
     Mat4 own(extra->additional);
-    own.translate({position.x, position.y, 0});
+    own.translate({place.position.x, place.position.y, 0});
     own.rotate(extra->rotation);
     own.scale({scaleX, scaleY, 1});
     own.translate({-anchor.x, -anchor.y, 0});
@@ -170,8 +162,8 @@ Vec2 Node::convertToNodeSpace(const Vec2& world) const {
 }
 
 Vec2 Node::convertToWorldSpace(const Vec2& point) const { return getNodeToWorldTransform().apply(point); }
-Vec2 Node::convertToNodeSpaceAR(const Vec2& world) const { return convertToNodeSpace(world) - anchorPointInPoints; }
-Vec2 Node::convertToWorldSpaceAR(const Vec2& point) const { return convertToWorldSpace(point + anchorPointInPoints); }
+Vec2 Node::convertToNodeSpaceAR(const Vec2& world) const { return convertToNodeSpace(world) - place.anchor; }
+Vec2 Node::convertToWorldSpaceAR(const Vec2& point) const { return convertToWorldSpace(point + place.anchor); }
 Vec2 Node::convertTouchToNodeSpace(Touch* touch) const { return convertToNodeSpace(touch->getLocation()); }
 
 Rect Node::getBoundingBox() const { return getNodeToParentTransform().apply(Rect(Vec2(), contentSize)); }
@@ -434,56 +426,51 @@ bool Node::updateSpatialModelView(const Mat4& parentTransform) {
     return changed;
 }
 
-inline __attribute__((always_inline)) uint32_t Node::refreshModelView(const Mat4& parentTransform) {
-    bool changed = resized;
-    resized = false;
-    if (extra) {
-        changed |= updateSpatialModelView(parentTransform);
-        return changed ? flagTransform : 0;
-    }
-    // The same without the products that are 0 in a plane.
-    if (axesDirty) updateAxes();
-    const Vec2& anchor = anchorPointInPoints;
-    const float x = position.x - axisXx * anchor.x - axisYx * anchor.y;
-    const float y = position.y - axisXy * anchor.x - axisYy * anchor.y;
+// The same without the products that are 0 in a plane.
+inline uint32_t Node::updateFlatModelView(const Mat4& parentTransform) {
+    const Four own = load(&axes), at = load(&place);
+    const Four toAnchor = own * __builtin_shufflevector(at, at, 2, 2, 3, 3);
+    const Four corner = at - toAnchor - __builtin_shufflevector(toAnchor, toAnchor, 2, 3, 2, 3);  // x and y
     const float* in = parentTransform.m;
     float* out = modelView.m;
     const Four right = load(in), up = load(in + 4), origin = load(in + 12);
-    const FourBits changes = store(right * axisXx + up * axisXy, out) | store(right * axisYx + up * axisYy, out + 4) |
-                             store(load(in + 8), out + 8) | store(right * x + up * y + origin, out + 12);
+    const FourBits changes = replace(out, right * own[0] + up * own[1]) |
+                             replace(out + 4, right * own[2] + up * own[3]) |
+                             replace(out + 12, right * corner[0] + up * corner[1] + origin);
+    store(load(in + 8), out + 8);  // never changes alone
     const auto halves = reinterpret_cast<TwoBits>(changes);
-    changed |= (halves[0] | halves[1]) != 0;
+    const uint32_t changed = (halves[0] | halves[1]) != 0;
+    return resized ? (resized = false, flagTransform) : changed;
+}
+
+uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) {
+    if (axesDirty) updateAxes();
+    if (!extra) return updateFlatModelView(parentTransform);
+    const bool changed = updateSpatialModelView(parentTransform) | resized;
+    resized = false;
     return changed ? flagTransform : 0;
 }
 
-uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) { return refreshModelView(parentTransform); }
-
-void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t) {
+void Node::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
     if (!visible) return;
-    const uint32_t flags = isSeenByCamera() ? refreshModelView(parentTransform) : 0;
-    Director* director = Director::getInstance();
-    const Mat4* outer = director->exchangeMatrix(&modelView);
-    if (children.empty()) {
-        if (isSeenByCamera()) draw(renderer, modelView, flags);
-    } else {
-        sortAllChildren();
-        size_t i = 0;  // drawing may change the list
-        for (; i < children.size() && children.at(i)->localZOrder < 0; ++i) {
-            children.at(i)->visit(renderer, modelView, flags);
-        }
-        if (isSeenByCamera()) draw(renderer, modelView, flags);
-        for (; i < children.size(); ++i) {
-            // Memory is what a frame with thousands of nodes waits for.
-            if (i + 2 < children.size()) {
-                const char* ahead = reinterpret_cast<const char*>(children.at(i + 2));
-                __builtin_prefetch(ahead);
-                __builtin_prefetch(ahead + 64);
-                __builtin_prefetch(ahead + 128);
-            }
-            children.at(i)->visit(renderer, modelView, flags);
-        }
+    if (axesDirty || extra || !children.empty()) return visitTree(renderer, parentTransform, parentFlags);
+    // Most nodes are leaves that lie flat: the same with less to do.
+    const Mat4* outer = Director::exchangeMatrix(&modelView);
+    draw(renderer, modelView, updateFlatModelView(parentTransform));
+    Director::exchangeMatrix(outer);
+}
+
+void Node::visitTree(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
+    const uint32_t flags = isSeenByCamera() ? updateModelView(parentTransform, parentFlags) : 0;
+    const Mat4* outer = Director::exchangeMatrix(&modelView);
+    sortAllChildren();
+    size_t i = 0;  // drawing may change the list
+    for (; i < children.size() && children.at(i)->localZOrder < 0; ++i) {
+        children.at(i)->visit(renderer, modelView, flags);
     }
-    director->exchangeMatrix(outer);
+    if (isSeenByCamera()) draw(renderer, modelView, flags);
+    for (; i < children.size(); ++i) children.at(i)->visit(renderer, modelView, flags);
+    Director::exchangeMatrix(outer);
     finishVisit();
 }
 
@@ -528,15 +515,14 @@ bool ColorLayer::initWithColor(const Color4& value, float width, float height) {
 }
 
 void ColorLayer::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
-    static uint16_t indices[] = {0, 1, 2, 3, 2, 1};
     const Size& size = Node::getContentSize();
     const Color3& color = getDisplayedColor();
     Vertex* corner = &quad.tl;
     for (const Vec2& place : {Vec2(0, size.height), Vec2(), Vec2(size.width, size.height), Vec2(size.width, 0)}) {
         *corner++ = {place.x, place.y, 0, color.r, color.g, color.b, getDisplayedOpacity(), 0, 0};
     }
-    command.init(getGlobalZOrder(), 0, getGLProgramState(), BlendFunc::plain(), {&quad.tl, indices, 4, 6}, transform,
-                 flags);
+    command.init(getGlobalZOrder(), 0, getGLProgramState(), BlendFunc::plain(), {&quad.tl, Quad::indices, 4, 6},
+                 transform, flags);
     renderer->addCommand(&command);
 }
 

@@ -33,18 +33,18 @@ public:
     // Where the anchor point lies in the parent; points, y up, from the parent's lower-left corner.
     virtual void setPosition(const Vec2& value);
     virtual void setPosition(float x, float y);
-    virtual const Vec2& getPosition() const { return position; }
+    virtual const Vec2& getPosition() const { return place.position; }
     void setPositionX(float x);
-    float getPositionX() const { return position.x; }
+    float getPositionX() const { return place.position.x; }
     void setPositionY(float y);
-    float getPositionY() const { return position.y; }
+    float getPositionY() const { return place.position.y; }
 
     virtual void setContentSize(const Size& value);  // moves the anchor in points along
     virtual const Size& getContentSize() const { return contentSize; }
     virtual void setAnchorPoint(const Vec2& value);  // in parts of the content size
     virtual const Vec2& getAnchorPoint() const { return anchorPoint; }
     virtual void setAnchorPointInPoints(const Vec2& value);  // leaves the anchor in parts alone
-    virtual const Vec2& getAnchorPointInPoints() const { return anchorPointInPoints; }
+    virtual const Vec2& getAnchorPointInPoints() const { return place.anchor; }
 
     virtual void setScale(float value);
     virtual void setScale(float x, float y);
@@ -181,12 +181,19 @@ private:
     void detachChild(Node* child, bool cleanup);  // it is no longer in the list
     void updateAxes() const;
     bool updateSpatialModelView(const Mat4& parentTransform);  // with all its dimensions; whether it changed
-    uint32_t refreshModelView(const Mat4& parentTransform);
+    uint32_t updateFlatModelView(const Mat4& parentTransform);
+    void visitTree(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags);
     bool mayAct() const { return running && !paused; }
 
     // What every frame needs stands together, in the order of use.
-    mutable float axisXx = 1, axisXy = 0, axisYx = 0, axisYy = 1;  // the node's axes in the parent, scaled
-    Vec2 position, anchorPointInPoints;
+    struct alignas(16) Axes {
+        float xx = 1, xy = 0, yx = 0, yy = 1;
+    };
+    struct alignas(16) Place {
+        Vec2 position, anchor;
+    };
+    mutable Axes axes;               // the node's axes in the parent, scaled
+    Place place;                     // of the anchor point: in the parent and in the node
     mutable bool axesDirty = false;  // scale or skews changed
     bool visible = true;
     bool running = false;

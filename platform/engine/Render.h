@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <map>
 #include <string>
@@ -22,14 +24,19 @@ struct Vertex {
 };
 static_assert(sizeof(Vertex) == 24, "vertex buffers and shaders rely on this layout");
 
-// In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
+// Copies vertices to where the matrix puts them.
+void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to);
+
+// A rectangle, upright in its own plane. In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
 struct Quad {
     Vertex tl, bl, tr, br;
+
+    static constexpr uint16_t indices[6] = {0, 1, 2, 3, 2, 1};
 };
 
 struct Triangles {
-    Vertex* verts = nullptr;
-    uint16_t* indices = nullptr;
+    const Vertex* verts = nullptr;
+    const uint16_t* indices = nullptr;  // Quad::indices: they are a Quad
     int vertCount = 0, indexCount = 0;
 };
 
@@ -52,29 +59,36 @@ struct BlendFunc {
 
 // The GL state that the engine changes, so that equal states cost nothing. Without a context everything is a no-op.
 struct GLState {
-    static bool available();  // a GL context is there: ask before calling GL yourself
-    static void bindTexture(int unit, unsigned name);
+    static bool available();                           // a GL context is there: ask before calling GL yourself
+    static void bindTexture(int unit, unsigned name);  // 0: none
+    static void deleteTexture(unsigned name);
     static void blend(const BlendFunc& func);
-    static void enableAttributes();  // position, colour, texture coordinates
+    static void enableAttributes();                       // position, colour, texture coordinates
+    static void pointAttributes(const Vertex* vertices);  // enables them too; null: the start of the bound buffer
     static bool hasExtension(const std::string& text);
     static int maxTextureSize();
-    static void invalidate();  // after others changed GL, or when the context is new
+    static void invalidate();      // after others changed GL
+    static void contextChanged();  // the host made a context and it is current, or took it away
 };
 
 // A compiled shader pair with the attributes of Vertex. Built-in uniforms: u_matrix (projection x model-view),
 // u_texture0, u_texture1.
 class GLProgram : public RefCounted {
 public:
-    static GLProgram* create(const char* vertex, const char* fragment);  // null when it does not compile
+    // Null when it does not compile. Without a context that turns out at the first use.
+    static GLProgram* create(const char* vertex, const char* fragment);
     ~GLProgram() override;
 
     void use();
-    void setUniformsForBuiltins(const Mat4& modelView);
-    unsigned getName() const { return name; }
+    void setUniformsForBuiltins(const Mat4& modelView);  // use it first
+    unsigned getName() const { return name; }            // 0 before it is compiled
 
 private:
     friend class GLProgramState;
 
+    bool compile();
+
+    std::string vertexSource, fragmentSource;  // until it is compiled
     unsigned name = 0;
     int matrixLocation = -1;
     GLProgramState* shared = nullptr;  // not retained: it retains this program
@@ -110,7 +124,7 @@ public:
     std::string nameOf(const GLProgram* program) const;  // "" when unknown
 
 private:
-    GLProgramCache() = default;
+    GLProgramCache();
     std::map<std::string, RefPtr<GLProgram>> programs;
 };
 
@@ -133,8 +147,8 @@ protected:
 // Vertices that the renderer moves by the matrix and joins with their neighbours of equal texture, state and blend.
 // Texture 0 stands for plain white, so that the vertex colours show. A null state is the standard program.
 //
-// Vertices, indices and matrix stay where they are until the frame is drawn. The transform that Node::draw is given
-// does: so a node that only moves hands in its old command again.
+// The command and its state stay where they are until the frame is drawn; vertices, indices and matrix are read when it
+// is added.
 class TrianglesCommand : public RenderCommand {
 public:
     TrianglesCommand() : RenderCommand(Type::triangles) {}
@@ -182,34 +196,86 @@ private:
 };
 
 // Collects the commands of a frame in queues and draws queue 0 by (global z, arrival). The director owns it.
+//
+// Triangles are moved to their place as soon as they are added, while the node that adds them is at hand: memory is
+// what a frame with thousands of nodes waits for.
 class Renderer {
 public:
     Renderer();
+    ~Renderer();
 
-    void addCommand(RenderCommand* command) { queues[static_cast<size_t>(groups.back())].push_back(command); }
+    void addCommand(TrianglesCommand* command);
+    void addCommand(RenderCommand* command);
     void pushGroup(int queueId);  // commands go there until popGroup
     void popGroup();
 
-    void render();  // draws and empties queue 0 and what its groups reach
-    void flush();   // draws the triangles gathered so far
+    void render();  // draws queue 0 and what its groups reach, and empties every queue
+    void flush();   // draws the triangles met so far
     void clear();   // empties every queue and clears the screen
 
     bool checkVisibility(const Mat4& modelView, const Size& size) const;  // whether any of it may be on the screen
     unsigned getDrawnBatches() const { return drawnBatches; }             // draw calls of this frame
     void addDrawnBatches(unsigned count) { drawnBatches += count; }
 
-    std::function<void(const RenderCommand&)> trace;  // sees each command as it is met
+    std::function<void(const RenderCommand&)> trace;  // sees each command as it is met; set it before the visit
 
 private:
     friend class GroupCommand;
 
+    // Triangles that one draw call may take.
+    struct Run {
+        unsigned texture = 0;
+        BlendFunc blend;
+        GLProgramState* state = nullptr;
+        size_t firstVertex = 0;  // that index 0 means
+        size_t firstIndex = 0, indexCount = 0;
+
+        bool sameState(const Run& other) const {
+            return texture == other.texture && state == other.state && blend == other.blend &&
+                   firstVertex == other.firstVertex;
+        }
+    };
+    struct Entry {
+        RenderCommand* command;  // of a run the first one
+        float globalZ;
+        Run run;
+    };
+    struct Queue {
+        std::vector<Entry> entries;
+        bool sorted = true;    // in order of global z as they arrived
+        bool drawing = false;  // a group inside itself ends there
+        void clear();
+    };
+
+    void addMesh(TrianglesCommand* command);
+    Run& runFor(TrianglesCommand* command);
+    void beginRun(TrianglesCommand* command, GLProgramState* state);
+    bool makeRoom(size_t verts, size_t count);
     int createQueue();
     void releaseQueue(int id);
+    void add(const Entry& entry);
+    void draw(Queue& queue);
+    void draw(const Run& run);
+    void reset();
 
-    std::vector<std::vector<RenderCommand*>> queues;  // by queue id
+    std::deque<Queue> queues;  // by queue id
     std::vector<int> freeQueues;
-    std::vector<int> groups;  // the stack of queue ids; the last one receives commands
+    std::vector<Queue*> groups;  // the stack of queues; the last one receives commands
     unsigned drawnBatches = 0;
+
+    // The triangles of this frame, in order of arrival. Their vertices are moved already.
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    size_t vertexCount = 0, indexCount = 0;
+    size_t firstVertex = 0;  // that index 0 means: they have 16 bits
+    size_t vertexRoom = 0;   // how many may come, all of them in quads, before makeRoom must be asked
+    Entry* open = nullptr;   // the run that the next triangles may join
+
+    Run batch;                     // the next draw call
+    std::vector<uint16_t> joined;  // its indices, if they come from several places
+
+    RefPtr<Texture> white;
+    RefPtr<GLProgramState> standard;
 };
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -82,10 +83,10 @@ public:
     bool isFlippedX() const { return flippedX; }
     void setFlippedY(bool value);
     bool isFlippedY() const { return flippedY; }
-    void setBlendFunc(const BlendFunc& value) { blendFunc = value; }
-    const BlendFunc& getBlendFunc() const { return blendFunc; }
+    void setBlendFunc(const BlendFunc& value) { command.blend = value; }
+    const BlendFunc& getBlendFunc() const { return command.blend; }
 
-    const Quad& getQuad() const { return quad; }
+    const Quad& getQuad() const { return quad; }                 // in the sprite's own space
     SpriteBatchNode* getBatchNode() const { return batchNode; }  // null when it draws itself
 
     void setOpacityModifyRGB(bool value) override;
@@ -94,15 +95,26 @@ public:
     void draw(Renderer* renderer, const Mat4& transform, uint32_t flags) override;
 
 protected:
+    void childAttached(Node* child) override;
+    void childDetached(Node* child) override;
+
+private:
     friend class SpriteBatchNode;
 
-    Quad quad;  // in the sprite's own space
-    BlendFunc blendFunc;
-    TrianglesCommand command;
+    void showTexture(Texture* value);
+    void showRect(const Rect& rect, bool rotated, const Size& untrimmed);
+    void updateQuad();
+    void updateColor();
+    void flipPolygon(bool x, bool y);
+
+    TrianglesCommand command;  // of the quad, or of the polygon if there is one; always ready
+    Quad quad;
     RefPtr<Texture> texture;
-    RefPtr<SpriteFrame> spriteFrame;
+    RefPtr<SpriteFrame> spriteFrame;       // null when the sprite shows something else than a whole frame
+    std::unique_ptr<PolygonInfo> polygon;  // with this sprite's colour
     SpriteBatchNode* batchNode = nullptr;  // not retained: an ancestor
     Rect rect;
+    Size untrimmedSize;
     Vec2 offset;  // of the piece from the centre of the untrimmed image
     bool rectRotated = false, flippedX = false, flippedY = false;
 };
@@ -115,14 +127,20 @@ public:
 
     Texture* getTexture() const { return texture; }
     int getTotalQuads() const { return static_cast<int>(quads.size()); }
-    void setQuads(const Quad* quads, int count);
+    void setQuads(const Quad* quads, int count);  // 16,384 at most
     virtual void drawNumberOfQuads(unsigned count, unsigned start);
 
 protected:
     Texture* texture = nullptr;  // retained
     std::vector<Quad> quads;
-    unsigned vertexBuffer = 0, indexBuffer = 0;
-    bool dirty = false;  // the quads changed since the last upload
+    unsigned vertexBuffer = 0, indexBuffer = 0;  // with room for all quads; 0 without GL
+    bool dirty = false;                          // the quads changed since the last upload
+
+private:
+    void reserve(int capacity);
+
+    int room = 0;      // quads
+    int uploaded = 0;  // the room of the buffers
 };
 
 // Draws all sprites below it in one call, in its own space. Takes sprites only; their own draw is never called.
@@ -130,13 +148,15 @@ class SpriteBatchNode : public Node {
 public:
     static SpriteBatchNode* create(const std::string& file, int capacity);
     static SpriteBatchNode* createWithTexture(Texture* texture, int capacity);
+    SpriteBatchNode();
     ~SpriteBatchNode() override;
     virtual bool initWithTexture(Texture* texture, int capacity);
 
     Texture* getTexture() const { return textureAtlas ? textureAtlas->getTexture() : nullptr; }
     TextureAtlas* getTextureAtlas() const { return textureAtlas; }
 
-    using Node::addChild;
+    void addChild(Node* child) override;
+    void addChild(Node* child, int z) override;
     void addChild(Node* child, int z, int tag) override;
     void visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) override;
     void draw(Renderer* renderer, const Mat4& transform, uint32_t flags) override;
@@ -152,6 +172,11 @@ protected:
     BlendFunc blendFunc;
 
 private:
+    friend class Sprite;
+
+    static void adopt(Node* node, SpriteBatchNode* batch);  // with all below it
+    void collect(Node* node, const Mat4& parentTransform);
+
     std::vector<Quad> quads;  // of this visit
     CallbackCommand command;
 };

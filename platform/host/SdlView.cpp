@@ -1,0 +1,81 @@
+#include "host/SdlView.h"
+
+#include <GLES2/gl2.h>
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include <algorithm>
+
+namespace host {
+
+SdlView* SdlView::create(const std::string& title, int width, int height) {
+    return engine::createAutoreleased<SdlView>([&](SdlView* view) {
+        if (view->open(title, width, height)) return true;
+        engine::hooks().log(std::string("No window with OpenGL ES 2: ") + SDL_GetError());
+        return false;
+    });
+}
+
+bool SdlView::open(const std::string& title, int width, int height) {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    const ContextAttributes& bits = getContextAttributes();
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+    SDL_GL_SetAttribute(SDL_GL_RED_SIZE, bits.red);
+    SDL_GL_SetAttribute(SDL_GL_GREEN_SIZE, bits.green);
+    SDL_GL_SetAttribute(SDL_GL_BLUE_SIZE, bits.blue);
+    SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, bits.alpha);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, bits.depth);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, bits.stencil);
+    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    if (!window) return false;
+    context = SDL_GL_CreateContext(window);
+    engine::GLState::contextChanged();
+    return context != nullptr;
+}
+
+SdlView::~SdlView() {
+    if (context) SDL_GL_DeleteContext(context);
+    engine::GLState::contextChanged();
+    if (window) SDL_DestroyWindow(window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+engine::Size SdlView::getFrameSize() const {
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(window, &width, &height);
+    return {static_cast<float>(width), static_cast<float>(height)};
+}
+
+void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
+void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+
+std::vector<uint8_t> SdlView::readPixels() const {
+    const engine::Size frame = getFrameSize();
+    const int width = static_cast<int>(frame.width), height = static_cast<int>(frame.height);
+    const size_t row = static_cast<size_t>(width) * 4;
+    std::vector<uint8_t> pixels(row * static_cast<size_t>(height));
+    glPixelStorei(GL_PACK_ALIGNMENT, 4);
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    for (size_t top = 0, bottom = pixels.size(); top + row < bottom; top += row) {
+        bottom -= row;
+        std::swap_ranges(pixels.data() + top, pixels.data() + top + row, pixels.data() + bottom);
+    }
+    return pixels;
+}
+
+bool SdlView::savePng(const std::string& file) const {
+    std::vector<uint8_t> pixels = readPixels();
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+    const engine::Size frame = getFrameSize();
+    const int width = static_cast<int>(frame.width), height = static_cast<int>(frame.height);
+    SDL_Surface* surface =
+        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, width * 4, SDL_PIXELFORMAT_RGBA32);
+    const bool saved = surface && IMG_SavePNG(surface, file.c_str()) == 0;
+    SDL_FreeSurface(surface);
+    return saved;
+}
+
+}  // namespace host

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/Director.h"
+
+struct SDL_Window;
+
+namespace host {
+
+// A window with the GL ES 2 context that the engine draws with. With SDL_VIDEODRIVER=offscreen there is only the
+// picture. Textures and programs live in its context: a process has one such view.
+class SdlView : public engine::GLView {
+public:
+    static SdlView* create(const std::string& title, int width,
+                           int height);  // pixels; null without GL, with a log line
+    ~SdlView() override;
+
+    engine::Size getFrameSize() const override;
+    void swapBuffers() override;
+    void makeCurrent(bool value);  // false: GL calls go nowhere
+
+    // What was drawn since the last swap.
+    std::vector<uint8_t> readPixels() const;      // RGBA, rows from the top down
+    bool savePng(const std::string& file) const;  // opaque, like the window
+
+    SDL_Window* getWindow() const { return window; }
+
+private:
+    bool open(const std::string& title, int width, int height);
+
+    SDL_Window* window = nullptr;
+    void* context = nullptr;
+};
+
+}  // namespace host
