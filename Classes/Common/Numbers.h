@@ -1,0 +1,23 @@
+#pragma once
+
+#include <climits>
+#include <cstdint>
+#include <cstdlib>
+#include <string>
+
+// Towards zero. What doesn't fit becomes the nearest int, and NaN becomes 0: a plain conversion of these is undefined.
+inline int toInt(double value) {
+    if (!(value > INT_MIN)) return value <= INT_MIN ? INT_MIN : 0;
+    return value < INT_MAX ? static_cast<int>(value) : INT_MAX;
+}
+
+// The decimal number that a text begins with, blanks and a sign before it allowed; 0 when there is none.
+inline int readInt(const std::string& text) {
+    return toInt(static_cast<double>(std::strtoll(text.c_str(), nullptr, 10)));
+}
+
+// Sums of times and offsets wrap as they always did on the devices.
+inline int wrappingSum(int a, int b) { return static_cast<int>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
+inline int wrappingDifference(int a, int b) {
+    return static_cast<int>(static_cast<uint32_t>(a) - static_cast<uint32_t>(b));
+}

@@ -1,0 +1,33 @@
+#include "QK/KORV/android/EasyJNI.h"
+
+#include "android/log.h"
+
+EasyJNI::Call::Call(const std::string& classPath, const std::string& method, const std::string& arguments,
+                    const char* result) {
+    const std::string signature = "(" + arguments + ")" + result;
+    found = java::JniHelper::getStaticMethodInfo(*this, classPath.c_str(), method.c_str(), signature.c_str());
+    if (found) {
+        localRefs.push_back(classID);
+    } else {
+        __android_log_print(ANDROID_LOG_ERROR, "EasyJNI",
+                            "Failed to find static java method. Class name: %s, method name: %s, signature: %s ",
+                            classPath.c_str(), method.c_str(), signature.c_str());
+    }
+}
+
+EasyJNI::Call::~Call() {
+    if (!found) return;
+    if (env->ExceptionCheck()) env->ExceptionClear();  // else the next call of Java would end the application
+    for (jobject reference : localRefs) env->DeleteLocalRef(reference);
+}
+
+jstring EasyJNI::Call::convert(const std::string& text) {
+    const jstring javaText = java::JniHelper::newString(env, text);
+    localRefs.push_back(javaText);
+    return javaText;
+}
+
+std::string EasyJNI::Call::take(jobject text) {
+    localRefs.push_back(text);
+    return java::JniHelper::jstring2string(static_cast<jstring>(text));
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <fmt/core.h>
+
+#include <string>
+#include <type_traits>
+
+// QKFmt("{}/{}", 3, 10) is "3/10"; a type of our own needs an fmt::formatter. A bad format or a formatter that throws
+// is an assertion and gives the empty text. A single argument is a value and never read as a format: QKFmt("{}") is
+// "{}".
+
+using QKFmtWideContext = fmt::buffer_context<wchar_t>;
+
+std::string qkFormat(fmt::string_view format, fmt::format_args args);
+std::wstring qkFormat(fmt::basic_string_view<wchar_t> format, fmt::basic_format_args<QKFmtWideContext> args);
+std::string qkFormatValue(fmt::format_args value);
+
+template <class First, class... Rest>
+std::string QKFmt(fmt::string_view format, First&& first, Rest&&... rest) {
+    return qkFormat(format, fmt::make_format_args(first, rest...));
+}
+
+template <class First, class... Rest>
+std::wstring QKFmt(fmt::basic_string_view<wchar_t> format, First&& first, Rest&&... rest) {
+    return qkFormat(format, fmt::make_format_args<QKFmtWideContext>(first, rest...));
+}
+
+template <class T>
+std::string QKFmt(T&& value) {
+    return qkFormatValue(fmt::make_format_args(value));
+}

@@ -1,0 +1,127 @@
+#include "zip/Unzip.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace zip {
+
+namespace {
+
+// The records of the format: how they begin, and their sizes without names and comments.
+constexpr uint32_t END_OF_DIRECTORY = 0x06054b50, DIRECTORY_ENTRY = 0x02014b50, FILE_HEADER = 0x04034b50;
+constexpr uint64_t END_SIZE = 22, ENTRY_SIZE = 46, HEADER_SIZE = 30;
+constexpr int STORED = 0, DEFLATED = 8;
+constexpr uint64_t BEST_RATIO = 1032;  // what deflating can save at most
+
+}  // namespace
+
+struct Archive {
+    const uint8_t* bytes;
+    uint64_t size;
+    uint64_t directory;             // where its first entry lies
+    uint64_t entry = 0;             // of the current file; 0: none
+    const uint8_t* data = nullptr;  // of the current file while it is open
+    uint64_t left = 0;              // of a stored file
+    bool inflating = false;
+    z_stream stream = {};
+
+    bool has(uint64_t at, uint64_t count) const { return at <= size && count <= size - at; }
+    uint32_t u16(uint64_t at) const { return bytes[at] | bytes[at + 1] << 8; }
+    uint32_t u32(uint64_t at) const { return u16(at) | u16(at + 2) << 16; }
+    bool isRecord(uint64_t at, uint32_t signature, uint64_t length) const {
+        return has(at, length) && u32(at) == signature;
+    }
+
+    uint32_t method() const { return u16(entry + 10); }
+    uint32_t storedSize() const { return u32(entry + 20); }
+    uint32_t fullSize() const { return u32(entry + 24); }
+};
+
+Archive* unzOpenBuffer(const void* bytes, uint64_t size) {
+    Archive archive{static_cast<const uint8_t*>(bytes), size, 0};
+    if (!bytes || size < END_SIZE) return nullptr;
+    // Only a comment of up to 64 kB can follow the end of the directory.
+    const uint64_t last = size - END_SIZE;
+    for (uint64_t back = 0; back <= std::min<uint64_t>(last, 0xFFFF); ++back) {
+        if (archive.u32(last - back) != END_OF_DIRECTORY) continue;
+        archive.directory = archive.u32(last - back + 16);
+        return new Archive(archive);
+    }
+    return nullptr;
+}
+
+void unzClose(Archive* archive) {
+    unzCloseCurrentFile(archive);
+    delete archive;
+}
+
+int unzLocateFile(Archive* archive, const char* name) {
+    unzCloseCurrentFile(archive);
+    const size_t length = std::strlen(name);
+    uint64_t at = archive->directory;
+    while (archive->isRecord(at, DIRECTORY_ENTRY, ENTRY_SIZE)) {
+        const uint64_t nameLength = archive->u16(at + 28);
+        if (nameLength == length && archive->has(at + ENTRY_SIZE, length) &&
+            std::memcmp(archive->bytes + at + ENTRY_SIZE, name, length) == 0) {
+            archive->entry = at;
+            return 0;
+        }
+        at += ENTRY_SIZE + nameLength + archive->u16(at + 30) + archive->u16(at + 32);
+    }
+    archive->entry = 0;
+    return -1;
+}
+
+int unzGetCurrentFileInfo(Archive* archive, FileInfo* info) {
+    if (!archive->entry || archive->fullSize() > archive->storedSize() * BEST_RATIO) return -1;
+    info->uncompressedSize = archive->fullSize();
+    return 0;
+}
+
+int unzOpenCurrentFile(Archive* archive) {
+    unzCloseCurrentFile(archive);
+    if (!archive->entry || archive->u16(archive->entry + 8) & 1) return -1;  // enciphered
+    const uint64_t header = archive->u32(archive->entry + 42);
+    if (!archive->isRecord(header, FILE_HEADER, HEADER_SIZE)) return -1;
+    const uint64_t data = header + HEADER_SIZE + archive->u16(header + 26) + archive->u16(header + 28);
+    if (!archive->has(data, archive->storedSize())) return -1;
+    if (archive->method() == DEFLATED) {
+        archive->stream = {};
+        archive->stream.next_in = const_cast<Bytef*>(archive->bytes + data);
+        archive->stream.avail_in = archive->storedSize();
+        if (inflateInit2(&archive->stream, -MAX_WBITS) != Z_OK) return -1;
+        archive->inflating = true;
+    } else if (archive->method() != STORED) {
+        return -1;
+    }
+    archive->data = archive->bytes + data;
+    archive->left = archive->storedSize();
+    return 0;
+}
+
+int unzReadCurrentFile(Archive* archive, void* buffer, unsigned size) {
+    if (!archive->data) return -1;
+    if (!archive->inflating) {
+        const uint64_t count = std::min<uint64_t>(size, archive->left);
+        std::memcpy(buffer, archive->data, count);
+        archive->data += count;
+        archive->left -= count;
+        return static_cast<int>(count);
+    }
+    archive->stream.next_out = static_cast<Bytef*>(buffer);
+    archive->stream.avail_out = size;
+    const int result = size > 0 ? inflate(&archive->stream, Z_SYNC_FLUSH) : Z_OK;
+    if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR) return -1;
+    return static_cast<int>(size - archive->stream.avail_out);
+}
+
+int unzCloseCurrentFile(Archive* archive) {
+    if (archive->inflating) inflateEnd(&archive->stream);
+    archive->inflating = false;
+    archive->data = nullptr;
+    return 0;
+}
+
+}  // namespace zip
