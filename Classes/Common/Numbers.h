@@ -16,8 +16,9 @@ inline int readInt(const std::string& text) {
     return toInt(static_cast<double>(std::strtoll(text.c_str(), nullptr, 10)));
 }
 
-// Sums of times and offsets wrap as they always did on the devices.
+// Sums and products of times and offsets wrap as they always did on the devices.
 inline int wrappingSum(int a, int b) { return static_cast<int>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
 inline int wrappingDifference(int a, int b) {
     return static_cast<int>(static_cast<uint32_t>(a) - static_cast<uint32_t>(b));
 }
+inline int wrappingProduct(int a, int b) { return static_cast<int>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b)); }

@@ -39,6 +39,18 @@ double cosine10(double angle) {
     return doubledAngle(((((y2 + 1.0) + y4) + y6) + y8) + y10);
 }
 
+// Adds the terms of a Taylor series, beginning with the given one of x^power: always one, and all up to the power n.
+double sumOfSeries(double sum, double term, double power, double x, int n) {
+    const double negativeSquare = -(x * x);
+    do {
+        power = power + 2.0;
+        const double next = term * (negativeSquare / (power * (power - 1.0)));
+        sum = sum + term;
+        term = next;
+    } while (power <= n);
+    return sum;
+}
+
 // Both reductions end in one of two series: near 0 of their own kind, near pi/2 of the other.
 template <class Sine, class Cosine>
 double reducedSine(double x, Sine sineOf, Cosine cosineOf) {
@@ -92,33 +104,9 @@ double stable_pow(double x, int n) {
     return result;
 }
 
-double sin0___pi_x_0_5(double x, int n) {
-    const double negativeSquare = -(x * x);
-    double sum = 0.0;
-    double term = x;
-    double k = 1.0;
-    do {
-        k = k + 2.0;
-        const double next = term * (negativeSquare / (k * (k - 1.0)));
-        sum = sum + term;
-        term = next;
-    } while (k <= n);
-    return sum;
-}
+double sin0___pi_x_0_5(double x, int n) { return sumOfSeries(0.0, x, 1.0, x, n); }
 
-double cos0___pi_x_0_5(double x, int n) {
-    const double negativeSquare = -(x * x);
-    double sum = 1.0;
-    double term = (x * -0.5) * x;
-    double k = 2.0;
-    do {
-        k = k + 2.0;
-        const double next = term * (negativeSquare / (k * (k - 1.0)));
-        sum = sum + term;
-        term = next;
-    } while (k <= n);
-    return sum;
-}
+double cos0___pi_x_0_5(double x, int n) { return sumOfSeries(1.0, (x * -0.5) * x, 2.0, x, n); }
 
 double sine(double x, int n) {
     return reducedSine(

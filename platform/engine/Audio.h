@@ -16,8 +16,8 @@ struct AudioInfo {
     float duration = -1;  // seconds; -1: not available
 };
 
-// What plays the sounds: the game's own, made by hooks().createAudioBackend. The operations mean what they mean in
-// AudioEngine; ids are chosen here.
+// What plays the sounds: the game's own, made by hooks().createAudioBackend for the first sound and kept for good. The
+// operations mean what they mean in AudioEngine; ids are chosen here.
 class AudioBackendInterface : public RefCounted {
 public:
     virtual bool init() = 0;

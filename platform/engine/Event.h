@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/Base.h"
@@ -97,6 +99,9 @@ public:
 private:
     friend class EventDispatcher;
 
+    bool claims(int id) const;
+    void drop(int id);
+
     bool swallowTouches = false;
     std::vector<int> claimed;  // touch ids
 };
@@ -108,6 +113,15 @@ public:
     std::function<void(int key, Event*)> onKeyPressed, onKeyReleased;
 };
 
+class CustomListener : public EventListener {
+public:
+    CustomListener(std::string name, std::function<void(Event*)> function)
+        : name(std::move(name)), onEvent(std::move(function)) {}
+
+    const std::string name;  // of the events it hears
+    const std::function<void(Event*)> onEvent;
+};
+
 // Hands events to listeners: fixed priorities below 0 ascending, then the listeners of the running scene from the
 // front-most node backwards, then fixed priorities from 0 up. Equal ones hear in order of registration. It holds a
 // reference to each listener, none to nodes. Everything may change while an event is under way: removing and disabling
@@ -116,7 +130,8 @@ class EventDispatcher {
 public:
     static constexpr int keyBack = 6;
 
-    // Off: touches and keys are dropped, custom events still go out.
+    // Off: touches and keys are dropped, custom events still go out. Whoever misses the end of a touch that way hears
+    // that it was cancelled, before the next touch or key.
     void setEnabled(bool value) { enabled = value; }
     bool isEnabled() const { return enabled; }
 
@@ -125,8 +140,9 @@ public:
     EventListener* addCustomListener(const std::string& name, std::function<void(Event*)> function);
     void removeListener(EventListener* listener);
     void removeListenersOf(Node* node);
-    void setPriority(EventListener* listener, int priority);
+    void setPriority(EventListener* listener, int priority);  // of a fixed one
 
+    // Touches go out one at a time, each to all listeners.
     void dispatchEvent(Event* event);
     void dispatchCustomEvent(const std::string& name);
 
@@ -136,14 +152,25 @@ private:
         Node* node = nullptr;  // not retained: its destructor removes the entry
         bool fixed = true;
         int priority = 0;
-        uint64_t order = 0;  // of registration
-        std::string name;    // of the custom event
-        std::function<void(Event*)> function;
+        bool registered = true;  // an event under way may still hold the entry
     };
+    using Entries = std::vector<std::shared_ptr<Entry>>;
+
+    void add(EventListener* listener, Node* node, bool fixed, int priority);
+    template <class Chosen>
+    void remove(Chosen chosen);
+    template <class Listener, class Chosen>
+    Entries hearers(Chosen chosen) const;
+    template <class Listener, class Call>
+    void tell(const Entries& heard, Event* event, Call call);
+
+    void dispatchTouches(EventTouch* event);
+    void dispatchTouch(EventTouch* event, Touch* touch, const Entries& heard);
+    void cancelLostTouches();
 
     bool enabled = true;
-    uint64_t registered = 0;
-    std::vector<Entry> entries;
+    Entries entries;            // in order of registration
+    RefVector<Touch> lostEnds;  // claimed touches that ended while the dispatcher was off
 };
 
 }  // namespace engine

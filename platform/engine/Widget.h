@@ -20,16 +20,19 @@ public:
     virtual void setTouchEnabled(bool value);
     virtual bool isTouchEnabled() const { return listener; }
     void setSwallowTouches(bool value);  // on at first
+    // Called with this widget when a touch that it claimed ends on it.
     void setClickListener(std::function<void(RefCounted*)> function) { clickListener = std::move(function); }
 
     virtual bool hitTest(const Vec2& world);
-    // Only this default asks hitTest: a window without a size takes every touch.
+    // Only the defaults ask hitTest: a window without a size takes every touch.
     virtual bool onTouchBegan(Touch* touch, Event* event);
     virtual void onTouchMoved(Touch* touch, Event* event);
     virtual void onTouchEnded(Touch* touch, Event* event);
     virtual void onTouchCancelled(Touch* touch, Event* event);
 
 private:
+    bool canReact() const;
+
     bool enabled = true;
     bool swallowTouches = true;
     RefPtr<TouchListener> listener;  // registered while touches are enabled

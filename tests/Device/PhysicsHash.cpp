@@ -78,12 +78,12 @@ void hashBattle(Hash& hash, std::mt19937& random) {
             for (char letter : event) hash.add(letter);
         }
         battle.events.clear();
-        for (const auto& [id, bullet] : battle.bullets) {
-            const QKVec2<Fix16> position = battle.bulletBodies[id]->getPosition();
+        for (const auto& [id, bullet] : battle.bulletBodies) {
+            const QKVec2<Fix16> position = bullet->getPosition();
             hash.add(position.x.raw());
             hash.add(position.y.raw());
         }
-        if (battle.bullets.size() > 40) battle.destroyBullet(battle.getBullet(battle.bullets.begin()->first));
+        if (battle.bulletBodies.size() > 40) battle.endBullet(battle.bulletBodies.begin()->first);
     }
 }
 

@@ -35,6 +35,22 @@ struct Listener : MobProtocol, RoundProtocol {
     void ended(int number) override { heard.push_back(name + " round " + std::to_string(number)); }
 };
 
+struct RaceProtocol : QKObserverProtocol {
+    virtual void begun() { heard.push_back("default"); }
+    virtual void ended(int) { heard.push_back("default"); }
+    virtual void paused() { heard.push_back("default"); }
+
+    template <class T>
+    static constexpr auto handlers = std::make_tuple(&T::begun, &T::ended);
+};
+struct Ender : RaceProtocol {
+    void ended(int number) override { heard.push_back("ended " + std::to_string(number)); }
+};
+struct Last final : Ender {
+    void paused() override { heard.push_back("paused"); }
+};
+struct Mute final : RaceProtocol {};
+
 struct Notifier : testing::Test {
     QKNotifier notifier;
     std::unique_ptr<Listener> a = std::make_unique<Listener>("a");
@@ -165,6 +181,29 @@ TEST_F(Notifier, FindsTheLiveObserversOfAType) {
     ASSERT_EQ(found.size(), 6);  // three listeners with two interfaces each
     EXPECT_EQ(found.at(static_cast<MobProtocol*>(b.get())), b.get());
     EXPECT_EQ(found.at(static_cast<RoundProtocol*>(b.get())), b.get());
+}
+
+TEST(NotifierHandlers, ObserversAreLeftOutWhereTheyKeepTheDefault) {
+    QKNotifier notifier;
+    Last last;
+    Mute mute;
+    const auto tellAll = [&] {
+        heard.clear();
+        notifier.notify(&RaceProtocol::begun);
+        notifier.notify(&RaceProtocol::ended, 3);
+        notifier.notify(&RaceProtocol::paused);  // not listed: told to everybody
+        return heard;
+    };
+    notifier.addObserver<RaceProtocol>(&last);
+    notifier.addObserver<RaceProtocol>(&mute);
+    EXPECT_EQ(tellAll(), (Texts{"ended 3", "paused", "default"}));
+
+    Ender* perhapsMore = &last;  // its class doesn't tell what the object overrides
+    notifier.addObserver<RaceProtocol>(perhapsMore);
+    EXPECT_EQ(tellAll(), (Texts{"default", "ended 3", "paused", "default"}));
+
+    notifier.removeObserver<RaceProtocol>(last.id);
+    EXPECT_EQ(tellAll(), Texts{"default"});
 }
 
 // Objects that live until the process ends die after the lists of the living.

@@ -3,6 +3,7 @@
 #include <pthread.h>
 
 #include <list>
+#include <map>
 #include <set>
 
 #include "QK/LiveObjects.h"
@@ -51,6 +52,8 @@ public:
     static bool isObjectValid(const QKCallableProtocol* object);
     static bool isFunctorValid(const QKFuncBase* function);
     static bool isFunctorValid(const QKFunctionBase& function);
+    template <class T>
+    static std::map<const QKCallableProtocol*, const T*> getTypedLiveCallables();  // those that are a T as well
 
 private:
     bool isNativeThread() const { return pthread_equal(thread, pthread_self()); }
@@ -62,3 +65,12 @@ private:
     // In queueing order. A cancel only empties an entry; tick() alone unlinks, so it can always go on to the next one.
     std::list<QKFunctionBase> entries;
 };
+
+template <class T>
+std::map<const QKCallableProtocol*, const T*> QKCallManager::getTypedLiveCallables() {
+    std::map<const QKCallableProtocol*, const T*> typed;
+    threadLocalLiveCallables.forEach([&](int, const QKCallableProtocol* callable) {
+        if (const T* object = dynamic_cast<const T*>(callable)) typed.emplace(callable, object);
+    });
+    return typed;
+}

@@ -3,11 +3,10 @@
 #include <fmt/core.h>
 
 #include <string>
-#include <type_traits>
 
-// QKFmt("{}/{}", 3, 10) is "3/10"; a type of our own needs an fmt::formatter. A bad format or a formatter that throws
-// is an assertion and gives the empty text. A single argument is a value and never read as a format: QKFmt("{}") is
-// "{}".
+// QKFmt("{}/{}", 3, 10) is "3/10". A type of our own needs an fmt::formatter. A bad format, or a formatter that throws,
+// is an assertion and gives the empty text.
+// A single argument is a value and never read as a format: QKFmt("50 {") is "50 {".
 
 using QKFmtWideContext = fmt::buffer_context<wchar_t>;
 

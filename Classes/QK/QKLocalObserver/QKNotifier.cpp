@@ -37,21 +37,32 @@ QKNotifier::~QKNotifier() = default;
 
 void QKNotifier::changeThread() { thread = pthread_self(); }
 
-std::vector<QKNotifier::Entry>::iterator QKNotifier::Item::place(int id) {
-    return std::lower_bound(observers.begin(), observers.end(), id,
-                            [](const Entry& entry, int id) { return entry.id < id; });
+QKNotifier::Observers::iterator QKNotifier::Observers::place(int id) {
+    return std::lower_bound(begin(), end(), id, [](const Entry& entry, int id) { return entry.id < id; });
+}
+
+void QKNotifier::Observers::replace(int id, QKObserverProtocol* observer) {
+    const auto entry = place(id);
+    if (entry != end() && entry->id == id) entry->observer = observer;
 }
 
 void QKNotifier::processQueue(Item& item) {
-    for (const QueuedChange& change : item.queue) {
-        const auto entry = item.place(change.id);
-        if (entry != item.observers.end() && entry->id == change.id) {
-            entry->observer = change.observer;
-        } else if (change.action == QueuedChange::Add) {
-            item.observers.insert(entry, {change.id, change.observer});
+    for (size_t list = 0; list < item.lists.size(); ++list) {
+        Observers& observers = item.lists[list];
+        bool removed = false;
+        for (const QueuedChange& change : item.queue) {
+            if (!(change.lists >> list & 1)) continue;
+            const auto entry = observers.place(change.id);
+            if (entry != observers.end() && entry->id == change.id) {
+                entry->observer = change.observer;
+            } else if (change.action == QueuedChange::Add) {
+                observers.insert(entry, {change.id, change.observer});
+            }
+            removed |= change.action == QueuedChange::Remove;
         }
+        if (!removed) continue;
+        const auto isGone = [](const Entry& entry) { return !entry.observer; };
+        observers.erase(std::remove_if(observers.begin(), observers.end(), isGone), observers.end());
     }
     item.queue.clear();
-    const auto removed = [](const Entry& entry) { return !entry.observer; };
-    item.observers.erase(std::remove_if(item.observers.begin(), item.observers.end(), removed), item.observers.end());
 }

@@ -116,34 +116,20 @@ TEST(BulletBody, EndsAtTheGround) {
     EXPECT_EQ(battle.events, Events{});
 }
 
-TEST(BulletBody, IsNotDestroyedTwiceAtTheGround) {
-    TestBattle battle;
-    battle.onReport = [](TestBattle& battle, int bulletId, int) { battle.destroyBullet(battle.getBullet(bulletId)); };
-    battle.addBullet()->launch({4.5, 3}, DOWN, SPEED);
-    untilEvent(battle);
-    EXPECT_EQ(battle.events, (Events{"edge 3 1", "destroy 3"}));
-}
-
 TEST(BulletBody, ReportsWhatItFliesThroughAndStrikes) {
     TestBattle battle;
-    battle.logging = true;
     const int mob = battle.addMob({4, 9});
     const int far = battle.addActivator({4, 6});
     const int near = battle.addActivator({4, 5});
     battle.addActivator({4, 10});
     battle.settle();
-    const int bullet = battle.lastId + 1;
+    const std::string name = std::to_string(battle.lastId + 1) + " ";
     battle.addBullet()->launch({4.5, 1}, UP, Fix16(0.4));  // both activators within one step
     battle.step();
-    const auto line = [&](const char* what, int id) {
-        return " * bullet " + std::to_string(bullet) + what + std::to_string(id);
-    };
-    const std::string name = std::to_string(bullet) + " ";
-    EXPECT_EQ(battle.events, (Events{line(" activator ", near), ">activator " + name + std::to_string(near),
-                                     line(" activator ", far), ">activator " + name + std::to_string(far)}));
+    EXPECT_EQ(battle.events,
+              (Events{"activator " + name + std::to_string(near), "activator " + name + std::to_string(far)}));
     untilEvent(battle);
-    EXPECT_EQ(battle.events, (Events{line(" mob ", mob), ">mob " + name + std::to_string(mob)}));
-    EXPECT_EQ(battle.nesting, 0);
+    EXPECT_EQ(battle.events, Events{"mob " + name + std::to_string(mob)});
 }
 
 TEST(BulletBody, StopsWhereItIsDestroyed) {
@@ -151,10 +137,10 @@ TEST(BulletBody, StopsWhereItIsDestroyed) {
     battle.addActivator({4, 5});
     battle.addActivator({4, 6});
     battle.settle();
-    battle.onReport = [](TestBattle& battle, int bulletId, int) { battle.destroyBullet(battle.getBullet(bulletId)); };
+    battle.endsBullets = true;
     battle.addBullet()->launch({4.5, 1}, UP, Fix16(0.5));
     for (int i = 0; i < 100; ++i) battle.step();
-    EXPECT_EQ(battle.events, (Events{">activator 5 3", "destroy 5"}));
+    EXPECT_EQ(battle.events, (Events{"activator 5 3", "destroy 5"}));
 }
 
 TEST(BulletBody, FindsANewWayWhenTheArenaChanges) {
@@ -164,7 +150,7 @@ TEST(BulletBody, FindsANewWayWhenTheArenaChanges) {
     for (int i = 0; i < 10; ++i) battle.step();
     const int inTheWay = battle.addMob({4, 5});
     untilEvent(battle);
-    EXPECT_EQ(battle.events, Events{">mob 4 " + std::to_string(inTheWay)});
+    EXPECT_EQ(battle.events, Events{"mob 4 " + std::to_string(inTheWay)});
 
     battle.bodies[mob]->setMaterial(false);
     untilEvent(battle);

@@ -6,6 +6,7 @@
 #include "EngineTest.h"
 #include "engine/Actions.h"
 #include "engine/Scheduler.h"
+#include "engine/Widget.h"
 
 using namespace engine;
 
@@ -44,7 +45,7 @@ protected:
         const auto call = [this] { act(); };
         const RefPtr<Node> node(anyone());
         EventDispatcher* dispatcher = node->getEventDispatcher();
-        switch (draw(16)) {
+        switch (draw(19)) {
             case 0:
             case 1:
             case 2:
@@ -114,8 +115,31 @@ protected:
             case 15:
                 dispatcher->removeListenersOf(node);
                 break;
+            case 16:
+                touch(draw(4), {draw(2), 2});
+                break;
+            case 17:
+                dispatcher->setEnabled(draw(3));
+                break;
+            case 18: {
+                Widget* widget = Widget::create();
+                widget->setTouchEnabled(true);
+                widget->setContentSize({100, 1000});
+                widget->setClickListener([this](RefCounted* sender) {
+                    if (draw(2)) static_cast<Widget*>(sender)->removeFromParent();
+                    act();
+                });
+                if (scene->getChildren().size() < 60) scene->addChild(widget);
+                break;
+            }
         }
         --depth;
+    }
+
+    void touch(int code, const std::vector<int>& ids) {
+        const float places[] = {5, 5};
+        Director::getInstance()->getGLView()->handleTouches(static_cast<EventTouch::Code>(code),
+                                                            static_cast<int>(ids.size()), ids.data(), places, places);
     }
 
     std::mt19937 random{GetParam()};
@@ -133,10 +157,7 @@ TEST_P(Turmoil, LeavesNothingBehind) {
     const auto view = RefPtr<GLView>(GLView::create(""));
     director->setGLView(view);
     for (int frame = 0; frame < 600; ++frame) {
-        const int id = 0;
-        const float x = 5, y = 5;
-        const EventTouch::Code codes[] = {EventTouch::began, EventTouch::moved, EventTouch::ended};
-        view->handleTouches(codes[frame % 3], 1, &id, &x, &y);
+        touch(frame % 3, {0});
         act();
         director->mainLoop(1 / 60.f);
         for (Node* node : alive) {
@@ -145,6 +166,7 @@ TEST_P(Turmoil, LeavesNothingBehind) {
         }
     }
     takeAsserts();
+    director->getEventDispatcher()->setEnabled(true);
     EXPECT_GT(acts, 2000);
     over = true;
     listeners.clear();

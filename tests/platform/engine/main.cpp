@@ -1,5 +1,10 @@
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "EngineTest.h"
 #include "engine/Base.h"
+#include "engine/Files.h"
 #include "engine/Hooks.h"
 
 namespace {
@@ -31,5 +36,9 @@ int main(int argc, char** argv) {
     engine::hooks().onAssert = [](const char*, const char*, int, const std::string& text) { asserts.push_back(text); };
     engine::hooks().log = [](const std::string& text) { logged.push_back(text); };
     testing::UnitTest::GetInstance()->listeners().Append(new CleanEnd);
-    return RUN_ALL_TESTS();
+    const std::string folder = "/tmp/enginetest" + std::to_string(getpid());  // nothing from earlier runs
+    engine::FileUtils::getInstance()->setWritablePath(folder);
+    const int result = RUN_ALL_TESTS();
+    std::filesystem::remove_all(folder);
+    return result;
 }

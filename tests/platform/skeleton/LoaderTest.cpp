@@ -6,7 +6,7 @@
 using namespace skeleton;
 
 // Needs the engine's pictures.
-TEST(Loader, DISABLED_LoadsAPairOrSaysWhatIsBroken) {
+TEST(Loader, LoadsAPairOrSaysWhatIsBroken) {
     const std::string folder = engine::FileUtils::getInstance()->getWritablePath();
     engine::FileUtils::getInstance()->setSearchPaths({folder, "demo/data/"});
     std::ofstream(folder + "lonely.txt.atlas") << "missing.png\nsize: 8,8\n";

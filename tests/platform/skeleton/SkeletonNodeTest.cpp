@@ -95,8 +95,7 @@ TEST_F(SkeletonNodeTest, AListenerHearsOnlyWhatComesAndMayRemoveTheNode) {
     EXPECT_EQ(node->getParent(), nullptr);
 }
 
-// Needs the renderer.
-TEST_F(SkeletonNodeTest, DISABLED_DrawsItsPiecesInOneGo) {
+TEST_F(SkeletonNodeTest, DrawsItsPiecesInOneGo) {
     engine::Scene* scene = runNewScene();
     scene->addChild(node);
     node->setPosition(100, 50);

@@ -38,7 +38,7 @@ void BattleBulletBody::launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, F
     const Fix16 length = distance(start, end);
     rate = speed / length;
     if (rate <= Fix16(0)) rate = DONE;  // no length, or no speed
-    launchTime = physics.battle.time();
+    launchTime = physics.now;
 
     contacts.clear();
     for (size_t i = trace.size() - 1; i-- > 0;) {
@@ -57,7 +57,7 @@ void BattleBulletBody::expectContact() {
 }
 
 void BattleBulletBody::turn(QKVec2<Fix16> position, QKVec2<Fix16> direction) {
-    physics.battle.bulletWillTurn(*this);
+    physics.host.bulletWillTurn(*this);
     launch(position, direction, speed);
 }
 
@@ -68,19 +68,23 @@ void BattleBulletBody::update() {
         const int bodyId = contacts.back().bodyId;
         contacts.pop_back();
         expectContact();
-        physics.processBulletBodyCollision(bulletId, bodyId);
+        physics.host.processBulletBodyCollision(bulletId, bodyId);
         if (!isFlying()) return;  // whoever heard of it destroyed the bullet
     }
     if (progress >= DONE) {
-        physics.processBulletBodyCollision(bulletId, endBodyId);
-        if (isFlying()) turn(end, nextDir);
+        bounce();
     }
+}
+
+void BattleBulletBody::bounce() {
+    const bool isSideWall = endBodyId == 0;  // nobody cares for these
+    if (!isSideWall) physics.host.processBulletBodyCollision(bulletId, endBodyId);
+    if (isFlying()) turn(end, nextDir);
 }
 
 void BattleBulletBody::retrace() {
     if (progressNow() >= DONE) {
-        physics.processBulletBodyCollision(bulletId, endBodyId);
-        if (isFlying()) turn(end, nextDir);
+        bounce();
     } else {
         turn(getPosition(), directionNow());
     }
@@ -96,7 +100,7 @@ void BattleBulletBody::shiftDown(QKVec2<Fix16> offset) {
 
 void BattleBulletBody::setGravity(Fix16 scale) { gravity = scale / 180; }
 
-Fix16 BattleBulletBody::progressNow() const { return Fix16(physics.battle.time() - launchTime) * rate; }
+Fix16 BattleBulletBody::progressNow() const { return Fix16(physics.now - launchTime) * rate; }
 
 Fix16 BattleBulletBody::getProgress() const { return clampProgress(progressNow()); }
 

@@ -48,6 +48,7 @@ private:
 
     void update();   // reports what the bullet has reached
     void retrace();  // the arena has changed
+    void bounce();   // off the surface at the segment's end
     void turn(QKVec2<Fix16> position, QKVec2<Fix16> direction);
     bool isFlying() const { return speed >= Fix16::fromRaw(1); }
     Fix16 progressNow() const;  // beyond 1 once the end is passed

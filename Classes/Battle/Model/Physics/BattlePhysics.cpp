@@ -5,14 +5,14 @@
 #include "Battle/Model/Physics/BattleArena.h"
 #include "QK/Debug/QKLog.h"
 
-BattlePhysics::BattlePhysics(BattlePhysicsHost& battle) : battle(battle) {}
+BattlePhysics::BattlePhysics(const int& modelTime, BattlePhysicsHost& host) : now(modelTime), host(host) {}
 
 BattlePhysics::~BattlePhysics() {
     destroyUnusedBullets();
     for (BattleBulletBody* body : bulletBodies) delete body;
 }
 
-void BattlePhysics::init(BattleAreaGeometry newGeometry) {
+void BattlePhysics::init(BattleAreaGeometry newGeometry, int newGroundEdgeId, int newTopEdgeId) {
     if (newGeometry.width < 1 || newGeometry.height < 1) {
         qkAssertFailed(__FILE__, __func__, 38, "invalid geometry size");
     }
@@ -29,8 +29,8 @@ void BattlePhysics::init(BattleAreaGeometry newGeometry) {
     rayStartRect.width = std::min(rayStartRect.width, wallsRect.x + wallsRect.width - rayStartRect.x);
     rayStartRect.height = std::min(rayStartRect.height, wallsRect.y + wallsRect.height - rayStartRect.y);
 
-    groundEdgeId = battle.nextEntityId();
-    topEdgeId = battle.nextEntityId();
+    groundEdgeId = newGroundEdgeId;
+    topEdgeId = newTopEdgeId;
     arena = std::make_unique<BattleArena>(geometry, wallsRect, groundEdgeId, topEdgeId);
     worldChanged = true;
 }
@@ -92,13 +92,12 @@ void BattlePhysics::update(int) {
         }
         worldChanged = false;
     }
-    const int now = battle.time();
-    if (now >= nextContactTime) moveBullets(now);
+    if (now >= nextContactTime) moveBullets();
     if (!bulletBodiesToDestroy.empty()) destroyUnusedBullets();
     if (!bodiesToDestroy.empty()) destroyUnusedBodies();
 }
 
-void BattlePhysics::moveBullets(int now) {
+void BattlePhysics::moveBullets() {
     // Which ones have arrived is found out for many at a time, without a guess for each. What they meet may end any of
     // them, and launch new ones.
     constexpr size_t MANY = 64;
@@ -189,33 +188,6 @@ std::vector<QKVec2<Fix16>> BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2
         if (contacts.back().bodyId == groundEdgeId) break;
     }
     return points;
-}
-
-void BattlePhysics::processBulletBodyCollision(int bulletId, int bodyId) const {
-    if (bodyId == 0) return;  // nobody cares for the side walls
-    BattleBullet* bullet = battle.getBullet(bulletId);
-    if (!bullet) return;
-
-    if (bodyId == topEdgeId || bodyId == groundEdgeId) {
-        battle.bulletWithGroundCollision(bullet, bodyId);
-        // Whoever heard of it may have destroyed the bullet already.
-        if (bodyId == groundEdgeId && (bullet = battle.getBullet(bulletId))) battle.destroyBullet(bullet);
-        return;
-    }
-
-    BattleMob* mob = battle.getMob(bodyId);
-    BattleActivator* activator = mob ? nullptr : battle.getActivator(bodyId);
-    if (!mob && !activator) return;
-    if (battle.isLogging()) {
-        battle.log(" * bullet " + std::to_string(bulletId) + (mob ? " mob " : " activator ") + std::to_string(bodyId));
-    }
-    battle.nestIn();
-    if (mob) {
-        battle.bulletWithMobCollision(bullet, mob);
-    } else {
-        battle.bulletWithActivatorCollision(bullet, activator);
-    }
-    battle.nestOut();
 }
 
 void BattlePhysics::debugDraw() {

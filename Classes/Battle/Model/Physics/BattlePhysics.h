@@ -32,9 +32,9 @@ public:
         }
     };
 
-    explicit BattlePhysics(BattlePhysicsHost& battle);
+    BattlePhysics(const int& modelTime, BattlePhysicsHost& host);  // both outlive it; the time is in ms
     ~BattlePhysics();
-    void init(BattleAreaGeometry geometry);
+    void init(BattleAreaGeometry geometry, int groundEdgeId, int topEdgeId);  // ids no entity has
 
     // Solid, at anchor cell (0, 0). It is the caller's until destroyBody.
     BattleBody* createMobBody(int entityId, QKVec2<int> size, BattleBody::Kind kind);
@@ -68,13 +68,13 @@ private:
     friend class BattleBulletBody;
 
     void bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vector<Contact>& contacts) const;
-    void processBulletBodyCollision(int bulletId, int bodyId) const;
-    void moveBullets(int now);
+    void moveBullets();
     void numberBullets();
     void destroyUnusedBullets();
     void destroyUnusedBodies();
 
-    BattlePhysicsHost& battle;
+    const int& now;
+    BattlePhysicsHost& host;
     BattleAreaGeometry geometry{0, 0};
     QKRect2<Fix16> wallsRect{0, 0, 0, 0};
     QKRect2<Fix16> rayStartRect{0, 0, 0, 0};  // a bullet's ray begins within

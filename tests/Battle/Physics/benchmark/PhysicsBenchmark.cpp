@@ -70,7 +70,7 @@ void flight(benchmark::State& state) {
     int hidden = battle.bodies.begin()->first;
     for (auto _ : state) {
         battle.step();
-        if (battle.bullets.size() < 20) {
+        if (battle.bulletBodies.size() < 20) {
             battle.addBullet()->launch({4.5, 0.5}, anyDirection(random), Fix16::fromRaw(983));
         }
         if (battle.now % 512 == 0) {
