@@ -1,5 +1,6 @@
 #include "QK/QKString.h"
 
+#include <algorithm>
 #include <ctime>
 #include <sstream>
 
