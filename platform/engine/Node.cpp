@@ -439,8 +439,9 @@ inline uint32_t Node::updateFlatModelView(const Mat4& parentTransform) {
                              replace(out + 12, right * corner[0] + up * corner[1] + origin);
     store(load(in + 8), out + 8);  // never changes alone
     const auto halves = reinterpret_cast<TwoBits>(changes);
-    const uint32_t changed = (halves[0] | halves[1]) != 0;
-    return resized ? (resized = false, flagTransform) : changed;
+    const bool changed = resized | ((halves[0] | halves[1]) != 0);
+    resized = false;
+    return changed ? flagTransform : 0;
 }
 
 uint32_t Node::updateModelView(const Mat4& parentTransform, uint32_t) {

@@ -434,7 +434,7 @@ void Renderer::draw(Queue& queue) {
     for (size_t i = 0; i < queue.entries.size(); ++i) {
         const Entry entry = queue.entries[i];  // a callback may add some
         if (trace) trace(*entry.command);
-        if (entry.command->type == RenderCommand::Type::triangles) {
+        if (entry.run.indexCount > 0) {
             draw(entry.run);
         } else if (entry.command->type == RenderCommand::Type::group) {
             draw(queues[static_cast<size_t>(static_cast<GroupCommand*>(entry.command)->getRenderQueueID())]);

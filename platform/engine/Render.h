@@ -128,8 +128,8 @@ private:
     std::map<std::string, RefPtr<GLProgram>> programs;
 };
 
-// Something to draw after the whole tree was visited. Commands belong to their nodes, which add them anew each frame; a
-// node must not die between its visit and the end of Renderer::render.
+// Something to draw after the whole tree was visited. Commands belong to their nodes, which add them anew each frame;
+// a node must not die between its visit and the end of Renderer::render.
 class RenderCommand {
 public:
     enum class Type : uint8_t { triangles, callback, group };
@@ -147,8 +147,7 @@ protected:
 // Vertices that the renderer moves by the matrix and joins with their neighbours of equal texture, state and blend.
 // Texture 0 stands for plain white, so that the vertex colours show. A null state is the standard program.
 //
-// The command and its state stay where they are until the frame is drawn; vertices, indices and matrix are read when it
-// is added.
+// All of it is read when the command is added; only the state must live until the frame is drawn.
 class TrianglesCommand : public RenderCommand {
 public:
     TrianglesCommand() : RenderCommand(Type::triangles) {}
@@ -197,8 +196,7 @@ private:
 
 // Collects the commands of a frame in queues and draws queue 0 by (global z, arrival). The director owns it.
 //
-// Triangles are moved to their place as soon as they are added, while the node that adds them is at hand: memory is
-// what a frame with thousands of nodes waits for.
+// Triangles are moved to their place as soon as they are added, while the processor still has their node at hand.
 class Renderer {
 public:
     Renderer();

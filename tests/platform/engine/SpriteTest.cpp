@@ -1,6 +1,7 @@
 #include "engine/Sprite.h"
 
 #include "EngineTest.h"
+#include "Folder.h"
 #include "Screen.h"
 
 using namespace engine;
@@ -136,27 +137,19 @@ TEST(Sprite, ColorsFollowTheTextureAndTheParents) {
 }
 
 TEST(Sprite, ComesFromFilesWithAPlaceholder) {
-    const std::string folder = FileUtils::getInstance()->getWritablePath();
-    const auto write = [&](const std::string& name, char red) {
-        std::FILE* file = std::fopen((folder + name).c_str(), "wb");
-        std::fputs("P6 1 1 255 ", file);
-        for (const char part : {red, '\1', '\1'}) std::fputc(part, file);
-        std::fclose(file);
-    };
-    FileUtils::getInstance()->createDirectory(folder + "not_found");
-    FileUtils::getInstance()->createDirectory(folder + "pics");
-    FileUtils::getInstance()->setSearchPaths({folder});
+    const Folder folder;
+    const std::string picture = "P6 1 1 255 \1\1\1";
     EXPECT_EQ(Sprite::create("a.png"), nullptr);
     EXPECT_EQ(Sprite::create("a.png", ""), nullptr);
     EXPECT_EQ(takeAsserts(), std::vector<std::string>{"Image a.png not found!"});
     EXPECT_EQ(Sprite::create("not_found/no.png", ""), nullptr);
-    write("not_found/no.png", 1);
-    write("pics/a.png", 2);
-    EXPECT_EQ(Sprite::create("b.png", "pics/")->getTexture()->getPath(), folder + "not_found/no.png");
+    folder.write("not_found/no.png", picture);
+    folder.write("pics/a.png", picture);
+    EXPECT_EQ(Sprite::create("b.png", "pics/")->getTexture()->getPath(), folder.path + "not_found/no.png");
     EXPECT_EQ(takeAsserts(), std::vector<std::string>{"Image b.png not found!"});
     Sprite* sprite = Sprite::create("a.png", "pics/");
     ASSERT_TRUE(sprite);
-    EXPECT_EQ(sprite->getTexture()->getPath(), folder + "pics/a.png");
+    EXPECT_EQ(sprite->getTexture()->getPath(), folder.path + "pics/a.png");
     SpriteFrame* frame = sprite->getSpriteFrame();
     ASSERT_TRUE(frame);
     EXPECT_TRUE(sprite->isFrameDisplayed(frame));

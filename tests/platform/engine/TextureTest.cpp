@@ -1,8 +1,7 @@
 #include "engine/Texture.h"
 
-#include <fstream>
-
 #include "EngineTest.h"
+#include "Folder.h"
 #include "Screen.h"
 #include "engine/Sprite.h"
 
@@ -18,40 +17,35 @@ const std::string png(
     78);
 const std::string ppm = "P6 2 1 255 \xff\x01\x02\x03\x04\x05";
 
-std::string write(const std::string& name, const std::string& content) {
-    const std::string path = FileUtils::getInstance()->getWritablePath() + name;
-    std::ofstream(path, std::ios::binary) << content;
-    return path;
-}
-
 }  // namespace
 
 TEST(Image, IsRecognisedByItsContent) {
+    const Folder folder;
     using Pixels = std::vector<uint8_t>;
     const Pixels plain{200, 100, 0, 128, 255, 255, 255, 0, 10, 20, 30, 255};
     const auto image = RefPtr<Image>::adopt(new Image);
-    ASSERT_TRUE(image->initWithFile(write("white.pvr", png)));
+    ASSERT_TRUE(image->initWithFile(folder.write("white.pvr", png)));
     EXPECT_EQ(image->pixels, plain);
     EXPECT_FALSE(image->premultipliedAlpha);
 
     Image::premultiplyPng = true;
-    ASSERT_TRUE(image->initWithFile(write("font.png", png)));
+    ASSERT_TRUE(image->initWithFile(folder.write("font.png", png)));
     EXPECT_EQ(image->pixels, (Pixels{100, 50, 0, 128, 0, 0, 0, 0, 10, 20, 30, 255}));
     EXPECT_TRUE(image->premultipliedAlpha);
-    ASSERT_TRUE(image->initWithFile(write("photo.png", ppm)));
+    ASSERT_TRUE(image->initWithFile(folder.write("photo.png", ppm)));
     EXPECT_EQ(image->pixels, (Pixels{255, 1, 2, 255, 3, 4, 5, 255}));
     EXPECT_FALSE(image->premultipliedAlpha);
     Image::premultiplyPng = false;
 
     for (const std::string& broken : {std::string(), std::string("x"), png.substr(0, 40), png.substr(0, 60)}) {
-        EXPECT_FALSE(image->initWithFile(write("broken.png", broken))) << broken.size();
+        EXPECT_FALSE(image->initWithFile(folder.write("broken.png", broken))) << broken.size();
     }
 }
 
 TEST(TextureCache, HoldsEachFileOnce) {
+    const Folder folder;
     TextureCache* cache = Director::getInstance()->getTextureCache();
-    const std::string path = write("a.png", png);
-    FileUtils::getInstance()->setSearchPaths({FileUtils::getInstance()->getWritablePath()});
+    const std::string path = folder.write("a.png", png);
     Texture* texture = cache->addImage("a.png");
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->getContentSize(), Size(3, 1));
@@ -60,7 +54,7 @@ TEST(TextureCache, HoldsEachFileOnce) {
     EXPECT_EQ(cache->addImage(path), texture);
     EXPECT_EQ(cache->getTextureForKey("a.png"), texture);
     EXPECT_EQ(cache->addImage("missing.png"), nullptr);
-    write("broken.png", "no picture");
+    folder.write("broken.png", "no picture");
     EXPECT_EQ(cache->addImage("broken.png"), nullptr);
 
     RefPtr<Sprite> sprite(Sprite::create("a.png"));
