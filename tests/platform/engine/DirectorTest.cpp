@@ -46,6 +46,8 @@ TEST(Director, ShowsTheWholeDesignInTheMiddleOfTheFrame) {
     EXPECT_EQ(view->getScissorBox(), Rect(166, 33, 168, 84));
     view->setScissorEnabled(true);
     EXPECT_TRUE(view->isScissorEnabled());
+    view->setScissorEnabled(false);
+    EXPECT_FALSE(view->isScissorEnabled());
 
     const Mat4& projection = Director::getInstance()->getProjection();
     EXPECT_TRUE(projection.apply(Vec2(0, 0)).fuzzyEquals({-1, -1}, 1e-5f));
@@ -87,6 +89,7 @@ TEST(Director, NoTimePassesWhileStoppedOrPaused) {
     director->getScheduler()->setTimeScale(2);
     director->mainLoop(1);
     EXPECT_EQ(times, (std::vector<float>{0, 0, 0, 2}));
+    director->getScheduler()->setTimeScale(1);
     director->getScheduler()->unscheduleAllForTarget(&target);
 }
 

@@ -21,6 +21,7 @@ protected:
         fs::create_directories(root + "run");
         fs::current_path(root + "run");
         files.setWritablePath(root + "save");
+        files.setSearchPaths({});
     }
     void TearDown() override {
         fs::current_path(old);
