@@ -165,7 +165,11 @@ TEST_F(EventTest, TouchesGoOutOneAtATime) {
 }
 
 TEST_F(EventTest, WhoMissedTheEndOfATouchHearsThatItWasCancelled) {
-    listen("a", 1);
+    Vec2 end;
+    listen("a", 1)->onTouchCancelled = [&](Touch* lost, Event*) {
+        heard += " ax" + std::to_string(lost->getID());
+        end = lost->getLocation();
+    };
     int drawn = 0;
     listeners.pushBack(dispatcher->addCustomListener(Director::EVENT_AFTER_DRAW, [&](Event*) { ++drawn; }));
     Director* director = Director::getInstance();
@@ -183,6 +187,7 @@ TEST_F(EventTest, WhoMissedTheEndOfATouchHearsThatItWasCancelled) {
     touch(began);
     touch(ended);
     EXPECT_EQ(take(), " ax0 a+0 a-0");
+    EXPECT_LT(end.x, -1000);  // nothing is there that it could click
     EXPECT_EQ(drawn, 2);
 }
 
