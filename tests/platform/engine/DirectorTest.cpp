@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -44,6 +45,8 @@ TEST(Director, ShowsTheWholeDesignInTheMiddleOfTheFrame) {
     EXPECT_EQ(view->getViewport(), Rect(150, 0, 1620, 1080));
     view->setScissorInPoints(10, 20, 100, 50);
     EXPECT_EQ(view->getScissorBox(), Rect(166, 33, 168, 84));
+    view->setScissorInPoints(NAN, -INFINITY, -5, INFINITY);
+    EXPECT_EQ(view->getScissorBox(), Rect(-1e6f, -1e6f, 0, 1e6f));
     view->setScissorEnabled(true);
     EXPECT_TRUE(view->isScissorEnabled());
     view->setScissorEnabled(false);
