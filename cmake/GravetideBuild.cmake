@@ -76,13 +76,15 @@ function(gravetide_test name)
 endfunction()
 
 # gravetide_benchmark(NAME FILES file... [LINK library...]): run by ./run bench
+add_custom_target(benchmarks)
 function(gravetide_benchmark name)
     if(GRAVETIDE_SANITIZE OR CMAKE_CROSSCOMPILING)
         return()
     endif()
     gravetide_program(${name} ${ARGN})
     target_link_libraries(${name} PRIVATE benchmark::benchmark)
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench EXCLUDE_FROM_ALL ON)
+    add_dependencies(benchmarks ${name})
 endfunction()
 
 # gravetide_fuzzer(NAME RUNS n FILES file... [LINK library...]): a coverage-guided fuzzer, run as a test

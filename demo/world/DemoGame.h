@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+#include "Battle/Model/BattleModelInitParams.h"
+
+// The made-up game data in demo/data, for programs that play battles without a server.
+namespace DemoGame {
+
+// Hands every section of the file to the game's data holders, as the loader of admin data does. False, with the reason
+// on stderr, when the file can't be read.
+bool load(const std::string& path);
+
+BattlePlayerInfo player(int number);  // 0 or 1
+Encounter encounter();
+
+}  // namespace DemoGame
