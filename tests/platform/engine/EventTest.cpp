@@ -212,6 +212,23 @@ TEST_F(EventTest, AHandMadeTapRunsInsideAnother) {
     EXPECT_EQ(take(), " outer+0 inner+0 outer-0 outer+255 inner+255 outer-255 inner-255 inner-0");
 }
 
+TEST_F(EventTest, AHandMadeTouchMayGoWhileItsEndIsMissed) {
+    listen("a", 1);
+    {
+        Touch finger;
+        EventTouch made;
+        finger.setTouchInfo(255, 1, 2);
+        made.setTouches({&finger});
+        dispatcher->dispatchEvent(&made);
+        dispatcher->setEnabled(false);
+        made.setEventCode(ended);
+        dispatcher->dispatchEvent(&made);
+    }
+    dispatcher->setEnabled(true);
+    touch(began);
+    EXPECT_EQ(take(), " a+255 ax255 a+0");
+}
+
 TEST_F(EventTest, AFreshTouchForgetsStaleClaims) {
     TouchListener* claimer = listen("claimer", 1);
     listen("other", 2);
