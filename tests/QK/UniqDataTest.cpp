@@ -48,6 +48,23 @@ TEST_F(QKUniqDataTest, AsksTheJavaSide) {
     EXPECT_EQ(java::Machine::get().liveLocalReferences(), before);
 }
 
+// A device may refuse to tell who it is; the next question must still get its answer.
+TEST_F(QKUniqDataTest, SurvivesWhatJavaThrows) {
+    const auto refuse = [](java::Ref, const std::vector<java::Value>&) -> java::Value { throw java::Exception(); };
+    java::Machine& machine = java::Machine::get();
+    machine.on("xy/lynx/games/mobile/unique/Unique", "getDeviceId", "()Ljava/lang/String;", refuse);
+    machine.on("xy/lynx/games/mobile/unique/Unique", "getFreeMem", "()I", refuse);
+    machine.on("xy/lynx/games/mobile/QK", "getLocalTimeZone", "()F", refuse);
+    answer("getVersionName", "1.5.1");
+    EXPECT_EQ(data().getDeviceId(), "");
+    EXPECT_EQ(data().getGameVersion(), "1.5.1");
+    EXPECT_EQ(data().getUsedMemory(), 0);
+    EXPECT_EQ(data().getGameVersion(), "1.5.1");
+    EXPECT_EQ(data().getLocalTimeZone(), 0);
+    EXPECT_EQ(data().getGameVersion(), "1.5.1");
+    EXPECT_EQ(machine.liveLocalReferences(), 0);
+}
+
 TEST_F(QKUniqDataTest, TheGamesLanguageIsTheServersThenTheStoredThenTheDevices) {
     QKUniqData::engineLanguageCode = [] { return "en"; };
     EXPECT_EQ(data().getLanguage(), "en");

@@ -1014,7 +1014,7 @@ struct Amf::Decoder {
             const Place nameAt = at;
             at = string(name, at);
             if (!at) fail("Can't decode array key", nameAt, __LINE__);
-            if (name == kEmpty) break;
+            if (!at || name == kEmpty) break;
 
             const Place valueAt = at;
             if (at < end && *at == Array) {  // which has pending elements itself

@@ -187,8 +187,8 @@ private:
     // the heap.
     struct Slot {
         union {
+            double number;  // first, so that a Slot{} has nothing but zeros
             int32_t integer;
-            double number;
             void* heap;
         };
         uint32_t length;  // of a text on the heap

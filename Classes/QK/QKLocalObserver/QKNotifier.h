@@ -19,10 +19,10 @@
 // observers and notify again: changes take effect when the outermost notification of the interface ends, except that a
 // removed or destroyed observer is not called any more.
 //
-// An interface with many observers that override little may list its handlers:
+// An interface with many observers that override little may list its handlers, whose defaults must do nothing:
 //     template <class T>
 //     static constexpr auto handlers = std::make_tuple(&T::turnStarted, &T::turnFinished);
-// Then an observer that joins as an object of a final class costs nothing where it keeps the default.
+// Then an observer that joins as an object of a final class is not even called where it keeps the default.
 class QKNotifier : public Noncopyable {
 public:
     struct QueuedChange {

@@ -244,6 +244,8 @@ TEST(AmfCodec, RefusesWhatIsWrong) {
     // One long string and many references to it
     std::string repeated = "\x09\x87\xFF\x7F\x01\x06\x87\xFF\x7F" + std::string(65535, 'x');
     for (int i = 1; i < 65535; ++i) repeated += "\x06\x00"s;
+    std::string repeatedName = "\x09\x01\x87\xFF\x7F" + std::string(65535, 'x') + "\x01";
+    for (int i = 0; i < 3000; ++i) repeatedName += "\x00\x01"s;
     const struct {
         const char* what;
         std::string bytes;
@@ -270,6 +272,7 @@ TEST(AmfCodec, RefusesWhatIsWrong) {
         {"arrays without end", nested(100000)},
         {"references that double", doubling},
         {"long strings without end", repeated},
+        {"a long name without end", repeatedName},
     };
     for (const auto& c : cases) {
         Amf value(5);

@@ -22,7 +22,7 @@
 
 namespace {
 
-const char* const USAGE = R"(battle [options]: plays one battle and shows it
+const char* const USAGE = R"(play [options]: plays one battle and shows it
   --seed N         another battle
   --players 2      two players together
   --speed N        so many times faster than a person plays; 0: at once, without pictures
