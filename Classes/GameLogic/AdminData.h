@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <map>
 
 #include "QK/AMF/Amf.h"
 
@@ -15,10 +15,11 @@ void forEachInAdminList(const Amf& list, Use use) {
     }
 }
 
-// The articles of a section by their own ids; of equal ids the first stays.
+// The articles of a section by their own ids; of equal ids the first stays. A map, so that every device walks over them
+// in the same order.
 template <class Article>
-std::unordered_map<int, Article> readArticles(const Amf& section) {
-    std::unordered_map<int, Article> articles;
+std::map<int, Article> readArticles(const Amf& section) {
+    std::map<int, Article> articles;
     forEachInAdminList(section, [&](const Amf& record) {
         Article article(record);
         const int id = article.id;
@@ -34,9 +35,9 @@ const Article& findArticle(const Articles& articles, int id, const Article& empt
     return found == articles.end() ? empty : found->second;
 }
 
-// The article at a position of the map's own order, for those who want any one of them.
+// The article at a position in the order of ids, for those who want any one of them.
 template <class Article>
-const Article& articleForOrder(const std::unordered_map<int, Article>& articles, int position, const Article& empty) {
+const Article& articleForOrder(const std::map<int, Article>& articles, int position, const Article& empty) {
     auto at = articles.begin();
     for (; position > 0 && at != articles.end(); --position) ++at;
     return at == articles.end() ? empty : at->second;

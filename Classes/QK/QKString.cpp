@@ -44,23 +44,28 @@ void implode(std::string& result, const std::string& glue, std::vector<std::stri
 }
 
 std::string stringReplace(std::string text, const std::string& pattern, const std::string& replacement) {
-    if (pattern.empty()) return text;
-    for (size_t at = 0; (at = text.find(pattern, at)) != text.npos; at += replacement.size()) {
-        text.replace(at, pattern.size(), replacement);
-    }
+    std::vector<std::string> parts;
+    explode(text, pattern, &parts);
+    implode(text, replacement, parts);
     return text;
 }
 
 bool replaceAllOccurrences(std::string& text, const std::string& pattern, const std::string& replacement) {
     if (pattern.empty() || text.find(pattern) == text.npos) return false;
-    if (replacement.find(pattern) != replacement.npos) {
-        text = stringReplace(text, pattern, replacement);
-        return true;
+    // Some pairs bring the pattern back for ever, as "bbaa" does for "ab".
+    const bool holdsPattern = replacement.find(pattern) != replacement.npos;
+    size_t replacementsLeft = holdsPattern ? 0 : 100 * text.size();
+    std::string rest(text.rbegin(), text.rend());  // reversed: it is read, and grows, at its end
+    text.clear();
+    while (replacementsLeft > 0 && !rest.empty()) {
+        text += rest.back();
+        rest.pop_back();
+        if (!endswith(text, pattern)) continue;
+        text.resize(text.size() - pattern.size());
+        rest.append(replacement.rbegin(), replacement.rend());
+        --replacementsLeft;
     }
-    for (size_t at = 0; (at = text.find(pattern, at)) != text.npos;) {
-        text.replace(at, pattern.size(), replacement);
-        at -= std::min(at, pattern.size() - 1);  // a new occurrence can begin this far before the replacement
-    }
+    text += stringReplace(std::string(rest.rbegin(), rest.rend()), pattern, replacement);
     return true;
 }
 

@@ -17,7 +17,7 @@ void implode(std::string& result, const std::string& glue, std::vector<std::stri
 std::string stringReplace(std::string text, const std::string& pattern, const std::string& replacement);
 
 // Both return whether anything was replaced. After the first one no pattern is left, not even one that a replacement
-// forms with its neighbours; only a replacement that holds the pattern itself is not searched again.
+// forms with its neighbours; only a replacement that would bring it back for ever is not searched again.
 bool replaceAllOccurrences(std::string& text, const std::string& pattern, const std::string& replacement);
 bool replaceAllOccurrences(std::string& text, const std::string& pattern, char replacement);
 

@@ -22,6 +22,7 @@
 #include "world/AutoPlayer.h"
 #include "world/DemoGame.h"
 #include "world/FieldView.h"
+#include "world/Options.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ const auto LAST_WORDS = std::chrono::seconds(1);  // in which a late shot of the
 const int STATE_PERIOD = 400;                     // ms of model time
 const int LONGEST_DELAY = 400;                    // ms from a command to its effect
 
-struct Options {
+struct Settings {
     int player = 1;
     int seed = 1;
     int waves = 0;  // all
@@ -51,23 +52,11 @@ struct Options {
     std::string data = "demo/data/game.json";
 };
 
-bool parse(int argc, char** argv, Options& options) {
-    const std::map<std::string, int*> numbers{
-        {"--player", &options.player}, {"--seed", &options.seed}, {"--waves", &options.waves}};
-    const std::map<std::string, std::string*> texts{{"--room", &options.room}, {"--data", &options.data}};
-    for (int i = 1; i < argc; ++i) {
-        const std::string name = argv[i];
-        if (name == "--pictures") {
-            options.pictures = true;
-        } else if (i + 1 < argc && numbers.count(name)) {
-            *numbers.at(name) = std::atoi(argv[++i]);
-        } else if (i + 1 < argc && texts.count(name)) {
-            *texts.at(name) = argv[++i];
-        } else {
-            return false;
-        }
-    }
-    return options.player == 1 || options.player == 2;
+bool parse(int argc, char** argv, Settings& settings) {
+    const Options options{{{"--player", &settings.player}, {"--seed", &settings.seed}, {"--waves", &settings.waves}},
+                          {{"--room", &settings.room}, {"--data", &settings.data}},
+                          {{"--pictures", &settings.pictures}}};
+    return options.parse(argc, argv) && (settings.player == 1 || settings.player == 2);
 }
 
 // The battle, and who plays it. The dead watch it to its end.
@@ -140,30 +129,31 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-    Options options;
-    if (!parse(argc, argv, options)) {
+    Settings settings;
+    if (!parse(argc, argv, settings)) {
         std::cerr << USAGE;
         return 2;
     }
-    if (!DemoGame::load(options.data)) return 1;
-    const BattleSettings& settings = *BattleSettings::instance();
+    if (!DemoGame::load(settings.data)) return 1;
+    const BattleSettings& battleSettings = *BattleSettings::instance();
     TimeUtils::serverClock = [] { return static_cast<double>(std::time(nullptr)); };
 
     Encounter encounter = DemoGame::encounter();
-    if (options.waves > 0 && options.waves < static_cast<int>(encounter.waves.size())) {
-        encounter.waves.erase(encounter.waves.begin() + options.waves, encounter.waves.end());
+    if (settings.waves > 0 && settings.waves < static_cast<int>(encounter.waves.size())) {
+        encounter.waves.erase(encounter.waves.begin() + settings.waves, encounter.waves.end());
     }
     BattleInitParams params = BattleInitParams::createForCoop(1, DemoGame::player(0), DemoGame::player(1), 1, encounter,
-                                                              options.room, TimeUtils::serverTime(), options.seed);
-    params.selfPlayerId = (options.player == 1 ? params.player1 : params.player2).id;
+                                                              settings.room, TimeUtils::serverTime(), settings.seed);
+    params.selfPlayerId = (settings.player == 1 ? params.player1 : params.player2).id;
 
     bool isLost = false;
     auto* battle = new CoopPlayer(params.selfPlayerId, isLost);
     battle->init(params);
     // The game server ends what doesn't begin in time, or takes too long.
     const auto start = Clock::now();
-    const std::chrono::seconds beginLimit(settings.getOpponentAwaitCooldown() + settings.getCoopPreparingTime());
-    const std::chrono::seconds endLimit(settings.getCoopFightMaxDiration());
+    const std::chrono::seconds beginLimit(battleSettings.getOpponentAwaitCooldown() +
+                                          battleSettings.getCoopPreparingTime());
+    const std::chrono::seconds endLimit(battleSettings.getCoopFightMaxDiration());
     auto lastFrame = start;
     auto lastPicture = start;
     while (!isLost) {
@@ -174,7 +164,7 @@ int main(int argc, char** argv) {
         QKSingleton<QKCallManager>::instance()->tick(dt.count());
         if (isLost) break;
         battle->play();
-        if (options.pictures && now - lastPicture >= PICTURE_PERIOD) {
+        if (settings.pictures && now - lastPicture >= PICTURE_PERIOD) {
             lastPicture = now;
             std::istringstream rows(drawField(battle->getModel(), true));
             for (std::string row; std::getline(rows, row);) std::cout << "picture " << row << "\n";

@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <chrono>
-#include <cstring>
 #include <fstream>
 #include <iomanip>
 #include <iostream>
@@ -19,6 +18,7 @@
 #include "world/CommandLog.h"
 #include "world/DemoGame.h"
 #include "world/FieldView.h"
+#include "world/Options.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ const int STEP = 16;                    // ms
 const int THINKING_TIME = 100;          // ms from a decision to its effect
 const int LONGEST_BATTLE = 15 * 60000;  // ms; nobody wins or loses any more then
 
-struct Options {
+struct Settings {
     int seed = 1;
     int players = 1;
     int speed = 5;
@@ -47,27 +47,15 @@ struct Options {
     std::string data = "demo/data/game.json";
 };
 
-bool parse(int argc, char** argv, Options& options) {
-    const std::map<std::string, int*> numbers{
-        {"--seed", &options.seed}, {"--players", &options.players}, {"--speed", &options.speed}};
-    const std::map<std::string, std::string*> files{{"--commands", &options.commands},
-                                                    {"--record", &options.record},
-                                                    {"--hashes", &options.hashes},
-                                                    {"--check", &options.check},
-                                                    {"--data", &options.data}};
-    for (int i = 1; i < argc; ++i) {
-        const std::string name = argv[i];
-        if (name == "--log") {
-            options.log = true;
-        } else if (i + 1 < argc && numbers.count(name)) {
-            *numbers.at(name) = std::atoi(argv[++i]);
-        } else if (i + 1 < argc && files.count(name)) {
-            *files.at(name) = argv[++i];
-        } else {
-            return false;
-        }
-    }
-    return options.players == 1 || options.players == 2;
+bool parse(int argc, char** argv, Settings& settings) {
+    const Options options{{{"--seed", &settings.seed}, {"--players", &settings.players}, {"--speed", &settings.speed}},
+                          {{"--commands", &settings.commands},
+                           {"--record", &settings.record},
+                           {"--hashes", &settings.hashes},
+                           {"--check", &settings.check},
+                           {"--data", &settings.data}},
+                          {{"--log", &settings.log}}};
+    return options.parse(argc, argv) && (settings.players == 1 || settings.players == 2);
 }
 
 void startLog() {
@@ -77,11 +65,11 @@ void startLog() {
     QKLog::enableLoggingToConsole = true;
 }
 
-BattleModelInitParams makeParams(const Options& options) {
-    return options.players == 2
+BattleModelInitParams makeParams(const Settings& settings) {
+    return settings.players == 2
                ? BattleModelInitParams::createForCoop(DemoGame::player(0), DemoGame::player(1), DemoGame::encounter(),
-                                                      options.seed)
-               : BattleModelInitParams::createForCampaign(DemoGame::player(0), DemoGame::encounter(), options.seed);
+                                                      settings.seed)
+               : BattleModelInitParams::createForCampaign(DemoGame::player(0), DemoGame::encounter(), settings.seed);
 }
 
 bool isOver(const BattleModel& battle) {
@@ -115,10 +103,10 @@ private:
 // The state after each step, as lines "<time> <hash>".
 class Witness {
 public:
-    explicit Witness(const Options& options) {
-        if (!options.hashes.empty()) out.open(options.hashes);
-        if (!options.check.empty()) expected.open(options.check);
-        failed = (!options.hashes.empty() && !out) || (!options.check.empty() && !expected);
+    explicit Witness(const Settings& settings) {
+        if (!settings.hashes.empty()) out.open(settings.hashes);
+        if (!settings.check.empty()) expected.open(settings.check);
+        failed = (!settings.hashes.empty() && !out) || (!settings.check.empty() && !expected);
         if (failed) std::cerr << "can't open the file of hashes\n";
     }
 
@@ -166,23 +154,23 @@ bool playAgain(const BattleModel& battle, const BattleModelInitParams& params,
 }  // namespace
 
 int main(int argc, char** argv) {
-    Options options;
-    if (!parse(argc, argv, options)) {
+    Settings settings;
+    if (!parse(argc, argv, settings)) {
         std::cerr << USAGE;
         return 2;
     }
-    if (!DemoGame::load(options.data)) return 1;
+    if (!DemoGame::load(settings.data)) return 1;
     std::vector<BattlePlayerCommand> commands;
-    const bool replay = !options.commands.empty();
-    if (replay && !readCommands(options.commands, commands)) {
-        std::cerr << options.commands << ": no commands of a battle\n";
+    const bool replay = !settings.commands.empty();
+    if (replay && !readCommands(settings.commands, commands)) {
+        std::cerr << settings.commands << ": no commands of a battle\n";
         return 1;
     }
-    Witness witness(options);
+    Witness witness(settings);
     if (witness.failed) return 1;
-    if (options.log) startLog();
+    if (settings.log) startLog();
 
-    const BattleModelInitParams params = makeParams(options);
+    const BattleModelInitParams params = makeParams(settings);
     BattleModel battle;
     battle.init(params);
     for (const BattlePlayerCommand& command : commands) battle.playersManager->performCommand(command);
@@ -190,7 +178,7 @@ int main(int argc, char** argv) {
     std::vector<AutoPlayer> players;
     for (const auto& [id, player] : battle.getPlayers()) players.emplace_back(id);
     std::vector<int> busyUntil(players.size());
-    Screen screen(options.log ? 0 : options.speed);
+    Screen screen(settings.log ? 0 : settings.speed);
     screen.show(battle);
     while (!isOver(battle)) {
         for (size_t i = 0; i < players.size() && !replay; ++i) {
@@ -209,8 +197,8 @@ int main(int argc, char** argv) {
     QKLog::enableLogging = false;
     printResult(battle);
     const bool same = playAgain(battle, params, commands);
-    if (!options.record.empty() && !writeCommands(options.record, commands)) {
-        std::cerr << "can't write " << options.record << "\n";
+    if (!settings.record.empty() && !writeCommands(settings.record, commands)) {
+        std::cerr << "can't write " << settings.record << "\n";
         return 1;
     }
     return same && !witness.failed ? 0 : 1;

@@ -73,8 +73,13 @@ bool GLView::isScissorEnabled() const {
 void GLView::setScissorInPoints(float x, float y, float width, float height) {
     const float scale = getScale();
     const Rect viewport = getViewport();
-    scissorBox = {std::trunc(x * scale + viewport.origin.x), std::trunc(y * scale + viewport.origin.y),
-                  std::trunc(std::max(0.f, width * scale)), std::trunc(std::max(0.f, height * scale))};
+    // What opens from scale 0 has no place yet, and nothing of it shows.
+    const auto whole = [](float value, float least) {
+        constexpr float most = 1e6f;  // GL wants whole numbers
+        return value > least ? std::trunc(std::min(value, most)) : least;
+    };
+    scissorBox = {whole(x * scale + viewport.origin.x, -1e6f), whole(y * scale + viewport.origin.y, -1e6f),
+                  whole(width * scale, 0), whole(height * scale, 0)};
     if (!GLState::available()) return;
     glScissor(static_cast<int>(scissorBox.origin.x), static_cast<int>(scissorBox.origin.y),
               static_cast<int>(scissorBox.size.width), static_cast<int>(scissorBox.size.height));

@@ -192,7 +192,7 @@ void EventDispatcher::dispatchTouches(EventTouch* event) {
                 const auto* listener = dynamic_cast<TouchListener*>(entry->listener.get());
                 return listener && listener->claims(touch->getID());
             });
-            if (claimed) lostEnds.pushBack(touch);
+            if (claimed) lostEnds.push_back(touch->getID());
         }
         return;
     }
@@ -248,8 +248,13 @@ void EventDispatcher::cancelLostTouches() {
     if (lostEnds.empty()) return;
     const auto event = RefPtr<EventTouch>::adopt(new EventTouch);
     event->setEventCode(EventTouch::cancelled);
-    event->setTouches({lostEnds.begin(), lostEnds.end()});
-    lostEnds.clear();
+    std::vector<Touch*> touches;
+    for (const int id : std::exchange(lostEnds, {})) {
+        touches.push_back(Touch::create());
+        // Off the screen: whoever takes this for any other end must not click where the finger was long ago.
+        touches.back()->setTouchInfo(id, -1e6f, -1e6f);
+    }
+    event->setTouches(touches);
     dispatchTouches(event);
 }
 

@@ -131,7 +131,7 @@ public:
     static constexpr int keyBack = 6;
 
     // Off: touches and keys are dropped, custom events still go out. Whoever misses the end of a touch that way hears
-    // that it was cancelled, before the next touch or key.
+    // that it was cancelled, far off the screen, before the next touch or key.
     void setEnabled(bool value) { enabled = value; }
     bool isEnabled() const { return enabled; }
 
@@ -170,7 +170,7 @@ private:
 
     bool enabled = true;
     Entries entries;            // in order of registration
-    RefVector<Touch> lostEnds;  // claimed touches that ended while the dispatcher was off
+    std::vector<int> lostEnds;  // ids of claimed touches that ended while the dispatcher was off
 };
 
 }  // namespace engine

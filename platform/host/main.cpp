@@ -193,6 +193,7 @@ int run(Options& options, const std::string& title) {
     if (!view) return 1;
     engine::Director* director = engine::Director::getInstance();
     director->setGLView(view);
+    engine::hooks().createGLView = [=](const std::string&) { return view; };  // there is only this one
     if (!application->applicationDidFinishLaunching()) return 1;
     JNIEnv* java = java::JniHelper::getEnv();
     Java_org_vexel_lib_VexelRenderer_nativeSurfaceCreated(java, nullptr);

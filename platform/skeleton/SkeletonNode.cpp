@@ -57,11 +57,13 @@ void SkeletonNode::setToSetupPose() {
 
 TrackEntry* SkeletonNode::setAnimation(int track, const std::string& name, bool loop) {
     const Animation* animation = findAnimation(name);
+    started |= animation != nullptr;
     return animation ? tracks.set(track, *animation, loop) : nullptr;
 }
 
 TrackEntry* SkeletonNode::addAnimation(int track, const std::string& name, bool loop, float delay) {
     const Animation* animation = findAnimation(name);
+    started |= animation != nullptr;
     return animation ? tracks.add(track, *animation, loop, delay) : nullptr;
 }
 
@@ -78,6 +80,7 @@ const Bone* SkeletonNode::findBone(const std::string& name) const {
 }
 
 void SkeletonNode::update(float dt) {
+    started = false;
     const std::vector<Tracks::Fired> fired = tracks.update(dt, pose);
     if (fired.empty()) return;
     const engine::RefPtr<SkeletonNode> alive(this);
@@ -92,6 +95,8 @@ void SkeletonNode::setEventListener(std::function<void(TrackEntry*, const std::s
 }
 
 void SkeletonNode::draw(engine::Renderer* renderer, const engine::Mat4& transform, uint32_t flags) {
+    // A figure that was made in this frame is first updated in the next one: until then its setup pose would flash up.
+    if (std::exchange(started, false)) tracks.apply(pose);
     vertices.clear();
     vertices.reserve(4 * data->slots.size());  // the commands point into it
     size_t used = 0;

@@ -47,6 +47,7 @@ private:
     const std::shared_ptr<const RigData> data;  // never null; above those that refer to it
     Pose pose;
     Tracks tracks;
+    bool started = false;  // an animation that no update has shown yet
     std::function<void(TrackEntry*, const std::string& event)> listener;
 
     std::vector<engine::Vertex> vertices;           // of the last drawing

@@ -34,14 +34,23 @@ TrackEntry* Tracks::getCurrent(int track) const {
     return found == tracks.end() ? nullptr : found->second.front().get();
 }
 
+void Tracks::Entry::apply(Pose& pose) const {
+    const bool wraps = loop && duration > 0;
+    pose.apply(*animation, wraps ? static_cast<float>(std::fmod(now(), duration)) : trackTime);
+}
+
+void Tracks::apply(Pose& pose) const {
+    for (const auto& track : tracks) track.second.front()->apply(pose);
+    pose.computeBones();
+}
+
 std::vector<Tracks::Fired> Tracks::update(float dt, Pose& pose) {
     std::vector<Fired> fired;
     for (auto& track : tracks) {
         auto& entries = track.second;
         for (double left = dt;;) {
             const std::shared_ptr<Entry> entry = entries.front();
-            if (entry->trackTime != static_cast<float>(entry->exactTime)) entry->exactTime = entry->trackTime;
-            const double from = entry->exactTime;
+            const double from = entry->now();
             double to = from + left * entry->timeScale;
             const bool followed = entries.size() > 1 && to >= entries[1]->delay;
             if (followed) {
@@ -52,9 +61,7 @@ std::vector<Tracks::Fired> Tracks::update(float dt, Pose& pose) {
             entry->exactTime = to;
             entry->trackTime = static_cast<float>(to);
             passEvents(entry, from, to, fired);
-            const bool wraps = entry->loop && entry->duration > 0;
-            pose.apply(*entry->animation,
-                       wraps ? static_cast<float>(std::fmod(to, entry->duration)) : entry->trackTime);
+            entry->apply(pose);
             if (!followed) break;
             entries.pop_front();
         }

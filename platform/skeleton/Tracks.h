@@ -37,6 +37,7 @@ public:
     // Lets the time pass and puts the figure into the pose of the new moment. Returns the events that were passed, each
     // at most once; a time that was written jumps over them.
     std::vector<Fired> update(float dt, Pose& pose);
+    void apply(Pose& pose) const;  // the pose of this moment, without letting any time pass
 
 private:
     struct Entry : TrackEntry {
@@ -44,6 +45,9 @@ private:
         float delay = 0;        // when it follows the entry before
         double exactTime = 0;   // trackTime, unless that was written: a float stands still after some days
         bool untouched = true;  // until its first update, which also fires events at its very start
+
+        double now() const { return trackTime == static_cast<float>(exactTime) ? exactTime : trackTime; }
+        void apply(Pose& pose) const;
     };
     static std::shared_ptr<Entry> makeEntry(const Animation& animation, bool loop);
     static void passEvents(const std::shared_ptr<Entry>& entry, double from, double to, std::vector<Fired>& fired);

@@ -2,28 +2,48 @@
 
 #include "Battle/TestGame.h"
 
-// Co-op battles are built anew whenever a command comes late, so five minutes of the busiest battle must be played
-// again within one frame: below 0.9 microseconds a step.
+// Co-op battles are built anew whenever a command comes late, so five minutes of a busy battle must be played again
+// within one frame: below 0.9 microseconds a step.
 
 namespace {
 
-// Mobs that fill the field from row `lowest` to the top, of all small kinds.
-void fill(Fight& fight, int lowest) {
-    const int articles[] = {1, 2, 3, 1, 4, 2, 1, 7, 2, 1};
-    const QKVec2<int> size = fight.model->arenaCellsSize();
-    for (int y = lowest; y < size.y; ++y) {
-        for (int x = 0; x < size.x; ++x) fight.addMob(articles[(x + 3 * y) % 10], {x, y});
+constexpr int STEPS = 5 * 60 * 1000 / 16;
+
+// What comes with every turn besides a pick-up: counts by mob article. The first kind dies soon, the others last.
+using Line = std::vector<std::pair<int, int>>;
+const Line EMPTY_FIELD{};
+const Line USUAL_FIELD{{1, 3}, {3, 1}, {4, 1}};
+const Line FULL_FIELD{{1, 3}, {2, 3}, {3, 1}, {4, 1}, {7, 1}};
+// The dearest: bullets break through and stay among the mobs for long.
+const Line CRUMBLING_FIELD{{1, 5}, {2, 1}, {3, 1}, {4, 1}, {7, 1}};
+
+BattleModelInitParams makeParams(const Line& line, int bulletsInAttack) {
+    const Record tough{{"baseHP", 5000}};
+    deliver("mobs", List{TestGame::mob(1, "LOOSER", 50), TestGame::mob(2, "SOLDIER", 0) + tough,
+                         TestGame::shooter(3, 4) + tough, TestGame::healer(4, 10, 1, 1) + tough,
+                         TestGame::inspirer(7, 1, 1) + tough});
+    List waves;
+    for (int turn = 0; turn < 60; ++turn) {
+        const int pickUps[] = {1, 2, 3, 4, 6};
+        const Record pickUp{{"choice", "activator"}, {"activatorItem", pickUps[turn % 5]}};
+        Amf wave = TestGame::wave(line);
+        if (!line.empty()) wave["mobs"].add(Record{{"choice", "standart"}, {"cnt", 1}, {"enemyChoice", pickUp}});
+        waves.push_back(wave);
     }
+    BattlePlayerInfo players[] = {TestGame::player(1), TestGame::player(2)};
+    for (BattlePlayerInfo& player : players) {
+        player.stats.hp = 1 << 30;  // nothing kills them
+        player.stats.bulletsNum = bulletsInAttack;
+    }
+    return BattleModelInitParams::createForCoop(players[0], players[1], Encounter(waves), 1);
 }
 
-List waves(int count) {
-    List list;
-    for (int i = 0; i < count; ++i) list.push_back(TestGame::wave({{1, 4}, {2, 3}, {3, 1}, {4, 1}, {7, 1}}));
-    return list;
+void fillField(BattleModel& model) {
+    for (int row = 1; row < model.arenaCellsSize().y - 1; ++row) model.director->stepFront_DEBUG();
 }
 
 // Everybody shoots as soon as he can, each time elsewhere.
-void shoot(Fight& fight, std::vector<BattlePlayerCommand>* log = nullptr) {
+void shoot(Fight& fight, std::vector<BattlePlayerCommand>& commands) {
     for (const auto& entry : fight.model->getPlayers()) {
         BattlePlayer& player = *entry.second;
         if (!player.canAttack()) continue;
@@ -33,74 +53,65 @@ void shoot(Fight& fight, std::vector<BattlePlayerCommand>* log = nullptr) {
         command.attack.aimStart = {player.position, 0.5};
         command.attack.aimDir = {Fix16(fight.model->time / 16 * 37 % 200 - 100) / 100, 1};
         fight.model->playersManager->performCommand(command);
-        if (log) log->push_back(command);
+        commands.push_back(command);
     }
 }
 
-void report(benchmark::State& state, double steps) {
-    state.counters["per_step"] =
-        benchmark::Counter(steps, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-}
+struct Counts final : BattleModelProtocol, BattleMobProtocol {
+    void bulletLaunched(int, int) override { ++launched; }
+    void bulletWithMobCollision(BattleBullet*, BattleMob*) override { ++strikes; }
+    void mobDead(int) override { ++deaths; }
 
-void steps(benchmark::State& state, int lowestRow, bool shooting) {
-    TestGame game;
-    game.set({{"turnDuration", 1000000000}});
-    List mobs;
-    for (int id : {1, 2, 3, 4, 7}) mobs.push_back(TestGame::mob(id, "LOOSER", 1 << 30));  // they stay
-    deliver("mobs", mobs);
-    Fight fight({}, 2);
-    fight.ear.reset();
-    if (lowestRow > 0) fill(fight, lowestRow);
-    for (auto _ : state) {
-        if (shooting) shoot(fight);
-        fight.step();
-    }
-    report(state, 1);
-}
-BENCHMARK_CAPTURE(steps, idle, 0, false);
-BENCHMARK_CAPTURE(steps, idle_full_field, 2, false);
-BENCHMARK_CAPTURE(steps, empty_field, 0, true);
-BENCHMARK_CAPTURE(steps, usual_field, 8, true);
-BENCHMARK_CAPTURE(steps, full_field, 2, true);
+    double launched = 0, strikes = 0, deaths = 0;
+};
 
-void busyFiveMinutes(benchmark::State& state) {
+void fiveMinutes(benchmark::State& state, const Line& line) {
     TestGame game;
-    // So strong that the field stays full, and players whom nothing kills
-    game.set({{"arenaWidth", 10}, {"arenaHeight", 11}});
-    deliver("mobs", List{TestGame::mob(1, "LOOSER", 300), TestGame::mob(2, "SOLDIER", 500), TestGame::shooter(3, 4),
-                         TestGame::healer(4, 100, 1, 1), TestGame::inspirer(7, 1, 1)});
-    BattlePlayerInfo one = TestGame::player(1);
-    BattlePlayerInfo two = TestGame::player(2);
-    one.stats.hp = two.stats.hp = 1 << 30;
-    const auto params = BattleModelInitParams::createForCoop(one, two, Encounter(waves(60)), 1);
-    constexpr int STEPS = 5 * 60 * 1000 / 16;
+    const BattleModelInitParams params = makeParams(line, static_cast<int>(state.range(0)));
 
     std::vector<BattlePlayerCommand> commands;
     Fight live(params);
     live.ear.reset();
-    size_t mobs = 0, bullets = 0;
+    fillField(*live.model);
+    Counts counts;
+    live.model->context.notifier.addObserver<BattleModelProtocol>(&counts);
+    live.model->context.notifier.addObserver<BattleMobProtocol>(&counts);
+    double mobs = 0, bullets = 0;
     for (int i = 0; i < STEPS; ++i) {
-        shoot(live, &commands);
+        if (state.range(0) > 0) shoot(live, commands);
         live.step();
-        mobs += live.model->mobsManager->getMobs().size();
+        for (const auto& entry : live.model->mobsManager->getMobs()) mobs += !entry.second->hidden;
         bullets += live.model->bulletsManager->getBullets().size();
     }
-    state.counters["mobs"] = double(mobs) / STEPS;
-    state.counters["bullets"] = double(bullets) / STEPS;
-    state.counters["commands"] = double(commands.size());
+    state.counters["mobs"] = mobs / STEPS;
+    state.counters["bullets"] = bullets / STEPS;
+    state.counters["attacks"] = commands.size();
+    state.counters["launched"] = counts.launched;
+    state.counters["strikes"] = counts.strikes;
+    state.counters["deaths"] = counts.deaths;
 
     uint64_t hash = 0;
     for (auto _ : state) {
         BattleModel model;
         model.init(params);
+        fillField(model);
         for (const BattlePlayerCommand& command : commands) model.playersManager->performCommand(command);
         model.updateTo(STEPS * 16);
         hash = model.stateHash();
     }
     if (hash != live.model->stateHash()) state.SkipWithError("the replay differs");
-    report(state, STEPS);
+    state.counters["per_step"] =
+        benchmark::Counter(STEPS, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK(busyFiveMinutes)->Unit(benchmark::kMillisecond);
+
+void bursts(benchmark::internal::Benchmark* benchmark) {
+    benchmark->ArgName("burst")->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
+}
+BENCHMARK_CAPTURE(fiveMinutes, nobody_shoots, FULL_FIELD)->ArgName("burst")->Arg(0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(fiveMinutes, empty_field, EMPTY_FIELD)->Apply(bursts);
+BENCHMARK_CAPTURE(fiveMinutes, usual_field, USUAL_FIELD)->Apply(bursts);
+BENCHMARK_CAPTURE(fiveMinutes, full_field, FULL_FIELD)->Apply(bursts);
+BENCHMARK_CAPTURE(fiveMinutes, crumbling_field, CRUMBLING_FIELD)->Apply(bursts);
 
 }  // namespace
 

@@ -52,11 +52,10 @@ TEST(Catalogue, ReadsListsAndRecords) {
         EXPECT_EQ(holder.getActivator(2).techName, test.second) << test.what;
     }
 
-    deliver("activator", List{activator(1, "a"), activator(2, "b")});
-    const int first = holder.getArticleForOrder(0).id;
-    EXPECT_EQ(holder.getArticleForOrder(-1).id, first);
-    EXPECT_EQ(holder.getArticleForOrder(1).id, 3 - first);
-    EXPECT_EQ(holder.getArticleForOrder(2).id, 0);
+    // On every device in the same order
+    deliver("activator", List{activator(3, "c"), activator(1, "a"), activator(2, "b")});
+    const std::pair<int, int> places[] = {{-1, 1}, {0, 1}, {1, 2}, {2, 3}, {3, 0}};
+    for (const auto& [place, id] : places) EXPECT_EQ(holder.getArticleForOrder(place).id, id) << place;
 }
 
 TEST(Catalogue, KnowsActivatorKinds) {

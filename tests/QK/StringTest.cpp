@@ -69,6 +69,7 @@ TEST(QKString, ReplacesTexts) {
     } const cases[] = {
         {"aabb", "ab", "a", "aab", "aa"},
         {"xaabbbb", "ab", "", "xabbb", "xbb"},
+        {"aaabbb", "ab", "ba", "aababb", "bbbaaa"},
         {"abcabc", "b", "--", "a--ca--c", "a--ca--c"},
         {"aaa", "a", "aa", "aaaaaa", "aaaaaa"},
         {"abc", "x", "y", "abc", "abc"},
@@ -82,6 +83,8 @@ TEST(QKString, ReplacesTexts) {
         EXPECT_EQ(text, c.untilNoneIsLeft);
         EXPECT_EQ(replaced, text != c.text) << c.text;
     }
+    std::string text = "aab";
+    EXPECT_TRUE(replaceAllOccurrences(text, "ab", std::string("bbaa"))) << "it ends, though the pattern comes back";
 }
 
 TEST(QKString, ReplacesByOneCharacter) {

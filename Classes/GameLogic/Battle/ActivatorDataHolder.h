@@ -1,7 +1,7 @@
 #pragma once
 
+#include <map>
 #include <string>
-#include <unordered_map>
 
 #include "QK/AMF/Amf.h"
 #include "QK/Observer/UpdateStaticAmfProtocol.h"
@@ -43,9 +43,9 @@ public:
     void updateAdminAmf(const std::string& section, const std::shared_ptr<const Amf>& data) override;
 
     const ActivatorArticle& getActivator(int id) const;
-    const ActivatorArticle& getArticleForOrder(int position) const;  // in an order of its own
+    const ActivatorArticle& getArticleForOrder(int position) const;  // by id
     int getActivatorsCount() const { return static_cast<int>(activators.size()); }
 
 private:
-    std::unordered_map<int, ActivatorArticle> activators;
+    std::map<int, ActivatorArticle> activators;
 };

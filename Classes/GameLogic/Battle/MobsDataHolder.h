@@ -2,7 +2,6 @@
 
 #include <map>
 #include <string>
-#include <unordered_map>
 
 #include "QK/AMF/Amf.h"
 #include "QK/Observer/UpdateStaticAmfProtocol.h"
@@ -93,13 +92,13 @@ public:
     const MobArticle& getMob(int id) const;
     const MobSkin& getSkin(int id) const;
     const MobModifierArticle& getModifier(int id) const;
-    const MobArticle& getArticleForOrder(int position) const;  // in an order of its own
+    const MobArticle& getArticleForOrder(int position) const;  // by id
 
     int getMobsCount() const { return static_cast<int>(mobs.size()); }
     const std::map<int, MobModifierArticle>& getModifiers() const { return modifiers; }
 
 private:
-    std::unordered_map<int, MobArticle> mobs;
-    std::unordered_map<int, MobSkin> skins;
+    std::map<int, MobArticle> mobs;
+    std::map<int, MobSkin> skins;
     std::map<int, MobModifierArticle> modifiers;  // no section fills it
 };

@@ -2,7 +2,6 @@
 
 #include <map>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "GameLogic/Money/Money.h"
@@ -46,8 +45,8 @@ public:
     void updateAdminAmf(const std::string& section, const std::shared_ptr<const Amf>& data) override;
 
     const BusterArticle& getBuster(int id) const;
-    const std::unordered_map<int, BusterArticle>& getBusters() const { return busters; }
+    const std::map<int, BusterArticle>& getBusters() const { return busters; }
 
 private:
-    std::unordered_map<int, BusterArticle> busters;
+    std::map<int, BusterArticle> busters;
 };

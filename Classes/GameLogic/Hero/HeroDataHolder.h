@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <map>
 #include <string>
-#include <unordered_map>
 
 #include "GameLogic/Money/Money.h"
 #include "QK/Observer/UpdateStaticAmfProtocol.h"
@@ -66,6 +65,6 @@ public:
     const AbilArticle& getAbil(int id) const;
 
 private:
-    std::unordered_map<int, HeroArticle> heroes;
-    std::unordered_map<int, AbilArticle> abils;
+    std::map<int, HeroArticle> heroes;
+    std::map<int, AbilArticle> abils;
 };

@@ -357,7 +357,7 @@ TEST_F(CoopBattle, StaysInStepUnderNonsense) {
 
 TEST_F(CoopBattle, LogsItsWay) {
     const WritableFolder folder;
-    QKLog::initQKLogFileStream("test.log");
+    QKLog::initQKLogFileStream(folder.path + "test.log");
     QKLog::enableLogging = true;
     QKLog::enableLoggingToConsole = true;
     QKLog::setLogChannelEnabled("BATTLE", false);

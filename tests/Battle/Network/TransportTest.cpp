@@ -342,7 +342,7 @@ TEST(Transport, MayGoAtAnyTime) {
 
 TEST(Transport, LogsItsWay) {
     const WritableFolder folder;
-    QKLog::initQKLogFileStream("test.log");
+    QKLog::initQKLogFileStream(folder.path + "test.log");
     QKLog::enableLogging = true;
     QKLog::enableLoggingToConsole = true;
     QKLog::allChanelsEnabled = true;

@@ -5,11 +5,13 @@
 #include <iterator>
 
 #include "QK/QKBase64.h"
+#include "QK/QKMD5.h"
 #include "QK/QKString.h"
 #include "Utils/StrUtils.h"
 #include "Utils/TimeHelper.h"
 #include "Utils/TimeUtils.h"
 #include "Utils/UnicodeUtils.h"
+#include "java/Utf16.h"
 
 namespace {
 
@@ -43,6 +45,7 @@ void readEverywhere(const std::string& text, int number) {
 
     StrUtils::getParamsMap("{" + text + "}");
     StrUtils::formatPrice(text);
+    StrUtils::trim(StrUtils::removeNbsp(text));
     const std::string typed = StrUtils::processTypedText(text, number);
     std::u32string characters;
     require(UnicodeUtils::UTF8ToUTF32(typed, characters));
@@ -56,8 +59,16 @@ void readEverywhere(const std::string& text, int number) {
     time.offsetHHMM(text);
     time.format(text);
 
+    // Typed texts come from Java, and what goes there must be well-formed.
+    const std::vector<jchar> javaText = java::toUtf16(text);
+    require(UnicodeUtils::UTF8ToUTF32(java::toUtf8(javaText.data(), javaText.size()), characters));
+
     changed = text;
     replaceAllOccurrences(changed, "\t", std::string("    "));
+    changed = text.substr(0, 100);
+    replaceAllOccurrences(changed, text.substr(0, 2), text.substr(text.size() / 2, 4));
+    replaceAllUnprintableCharacters(changed, '?');
+    QKMD5().str(text.substr(0, 32));
     unsigned decodedSize = 0;
     free(QKBase64::decode(text.data(), static_cast<unsigned>(text.size()), &decodedSize));
 }

@@ -43,7 +43,13 @@ protected:
         const std::string folder = FileUtils::getInstance()->getWritablePath();
         std::ofstream(folder + "a.ogg") << "sound";
         FileUtils::getInstance()->setSearchPaths({folder});
+    }
+    static void useBackend() {
+        hooks().createAudioBackend = [] { return backend = new Backend; };
+        AudioEngine::preload("a.ogg", [](bool) {});
         AudioEngine::stopAll();
+        backend->last = 0;
+        calls.clear();
     }
     std::string take() { return std::exchange(calls, ""); }
 
@@ -53,7 +59,8 @@ Backend* AudioTest::backend = nullptr;
 
 }  // namespace
 
-TEST_F(AudioTest, WithoutABackEndNothingPlays) {
+TEST_F(AudioTest, NothingPlaysUntilThereIsABackEnd) {
+    if (backend) GTEST_SKIP() << "it is there for good";
     bool answered = false;
     EXPECT_EQ(AudioEngine::play2d("a.ogg"), -1);
     AudioEngine::stop(1);
@@ -62,17 +69,21 @@ TEST_F(AudioTest, WithoutABackEndNothingPlays) {
     EXPECT_EQ(AudioEngine::getDuration(1), -1);
     AudioEngine::preload("a.ogg", [&](bool loaded) { answered = !loaded; });
     EXPECT_TRUE(answered);
-}
 
-TEST_F(AudioTest, KeepsAnEntryForEachSound) {
     hooks().createAudioBackend = [] { return backend = new Backend; };
     EXPECT_EQ(AudioEngine::play2d("missing.ogg"), -1);
     EXPECT_EQ(take(), "");
+    EXPECT_EQ(AudioEngine::play2d("a.ogg"), 1);
+    EXPECT_EQ(take(), " init play");
+}
+
+TEST_F(AudioTest, KeepsAnEntryForEachSound) {
+    useBackend();
     EXPECT_EQ(AudioEngine::play2d("a.ogg", false, 0.25f), 1);
     EXPECT_EQ(AudioEngine::getVolume(1), 0.25f);
     AudioEngine::setVolume(1, 0.5f);
     EXPECT_EQ(AudioEngine::getVolume(1), 0.5f);
-    EXPECT_EQ(take(), " init play volume1");
+    EXPECT_EQ(take(), " play volume1");
 
     AudioEngine::resume(1);  // it plays already
     AudioEngine::pause(1);
@@ -93,9 +104,8 @@ TEST_F(AudioTest, KeepsAnEntryForEachSound) {
 }
 
 TEST_F(AudioTest, AFinishedSoundCanBePlayedAgainByItsPath) {
-    hooks().createAudioBackend = [] { return backend = new Backend; };
+    useBackend();
     const int id = AudioEngine::play2d("a.ogg", false, 0.5f);
-    ASSERT_TRUE(backend);
     int again = 0;
     AudioEngine::setFinishCallback(id, [&](int finished, const std::string& path) {
         again = AudioEngine::play2d(path, false, AudioEngine::getVolume(finished));

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -44,8 +45,12 @@ TEST(Director, ShowsTheWholeDesignInTheMiddleOfTheFrame) {
     EXPECT_EQ(view->getViewport(), Rect(150, 0, 1620, 1080));
     view->setScissorInPoints(10, 20, 100, 50);
     EXPECT_EQ(view->getScissorBox(), Rect(166, 33, 168, 84));
+    view->setScissorInPoints(NAN, -INFINITY, -5, INFINITY);
+    EXPECT_EQ(view->getScissorBox(), Rect(-1e6f, -1e6f, 0, 1e6f));
     view->setScissorEnabled(true);
     EXPECT_TRUE(view->isScissorEnabled());
+    view->setScissorEnabled(false);
+    EXPECT_FALSE(view->isScissorEnabled());
 
     const Mat4& projection = Director::getInstance()->getProjection();
     EXPECT_TRUE(projection.apply(Vec2(0, 0)).fuzzyEquals({-1, -1}, 1e-5f));
@@ -87,6 +92,7 @@ TEST(Director, NoTimePassesWhileStoppedOrPaused) {
     director->getScheduler()->setTimeScale(2);
     director->mainLoop(1);
     EXPECT_EQ(times, (std::vector<float>{0, 0, 0, 2}));
+    director->getScheduler()->setTimeScale(1);
     director->getScheduler()->unscheduleAllForTarget(&target);
 }
 

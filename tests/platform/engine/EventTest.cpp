@@ -165,7 +165,11 @@ TEST_F(EventTest, TouchesGoOutOneAtATime) {
 }
 
 TEST_F(EventTest, WhoMissedTheEndOfATouchHearsThatItWasCancelled) {
-    listen("a", 1);
+    Vec2 end;
+    listen("a", 1)->onTouchCancelled = [&](Touch* lost, Event*) {
+        heard += " ax" + std::to_string(lost->getID());
+        end = lost->getLocation();
+    };
     int drawn = 0;
     listeners.pushBack(dispatcher->addCustomListener(Director::EVENT_AFTER_DRAW, [&](Event*) { ++drawn; }));
     Director* director = Director::getInstance();
@@ -183,6 +187,7 @@ TEST_F(EventTest, WhoMissedTheEndOfATouchHearsThatItWasCancelled) {
     touch(began);
     touch(ended);
     EXPECT_EQ(take(), " ax0 a+0 a-0");
+    EXPECT_LT(end.x, -1000);  // nothing is there that it could click
     EXPECT_EQ(drawn, 2);
 }
 
@@ -205,6 +210,23 @@ TEST_F(EventTest, AHandMadeTapRunsInsideAnother) {
     touch(began);
     touch(ended);
     EXPECT_EQ(take(), " outer+0 inner+0 outer-0 outer+255 inner+255 outer-255 inner-255 inner-0");
+}
+
+TEST_F(EventTest, AHandMadeTouchMayGoWhileItsEndIsMissed) {
+    listen("a", 1);
+    {
+        Touch finger;
+        EventTouch made;
+        finger.setTouchInfo(255, 1, 2);
+        made.setTouches({&finger});
+        dispatcher->dispatchEvent(&made);
+        dispatcher->setEnabled(false);
+        made.setEventCode(ended);
+        dispatcher->dispatchEvent(&made);
+    }
+    dispatcher->setEnabled(true);
+    touch(began);
+    EXPECT_EQ(take(), " a+255 ax255 a+0");
 }
 
 TEST_F(EventTest, AFreshTouchForgetsStaleClaims) {

@@ -21,8 +21,10 @@ protected:
         fs::create_directories(root + "run");
         fs::current_path(root + "run");
         files.setWritablePath(root + "save");
+        files.setSearchPaths({});
     }
     void TearDown() override {
+        files.setWritablePath(oldWritable);
         fs::current_path(old);
         fs::remove_all(root);
     }
@@ -31,9 +33,10 @@ protected:
         std::ofstream(root + name, std::ios::binary) << text;
     }
 
+    FileUtils& files = *FileUtils::getInstance();
+    const std::string oldWritable = files.getWritablePath();
     std::string root;
     fs::path old;
-    FileUtils& files = *FileUtils::getInstance();
 };
 
 }  // namespace

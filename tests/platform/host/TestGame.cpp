@@ -53,6 +53,7 @@ class Game : public Application {
         const Size size = director->getGLView()->getFrameSize();
         say("launched " + std::to_string(std::lround(size.width)) + " " + std::to_string(std::lround(size.height)) +
             " " + FileUtils::getInstance()->getStringFromFile("assets/greeting.txt"));
+        if (GLView::create("Title") != director->getGLView()) say("a second view");
         director->getGLView()->setDesignResolutionSize(size.width, size.height, 2);
         director->runWithScene(Scene::create());
         ColorLayer* square = ColorLayer::create({255, 0, 0, 255}, 10, 10);

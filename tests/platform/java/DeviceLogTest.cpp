@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 TEST(DeviceLog, LinesGoToStandardErrorAndToTests) {
+    java::takeLog();
     const std::string longText(5000, 'x');
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();

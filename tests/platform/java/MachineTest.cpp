@@ -22,6 +22,9 @@ protected:
     MachineTest() {
         JniHelper::setJavaVM(machine.vm());
         env = JniHelper::getEnv();
+        env->ExceptionClear();
+        machine.calls.clear();
+        java::takeLog();
     }
 
     Machine& machine = Machine::get();
@@ -214,6 +217,7 @@ TEST_F(MachineTest, LaterMeansTheNextFrame) {
 }
 
 TEST(JniHelper, WithoutAMachineThereIsNoEnvironment) {
+    JniHelper::setJavaVM(nullptr);
     JniMethodInfo info{};
     EXPECT_EQ(JniHelper::getEnv(), nullptr);
     EXPECT_FALSE(JniHelper::getStaticMethodInfo(info, "a/B", "there", "()I"));

@@ -111,8 +111,7 @@ TEST_F(SkeletonNodeTest, DrawsItsPiecesInOneGo) {
     EXPECT_EQ(body[0].u, 86 / 128.f);
     EXPECT_EQ(body[0].a, 128);
 
-    node->setAnimation(0, "hit", false);
-    node->update(0);
+    node->setAnimation(0, "hit", false);  // shows before the next update
     EXPECT_TRUE(node->setSkin("green"));
     const engine::Vertex* changed = draw(scene)[0]->triangles.verts;
     EXPECT_EQ(changed[4 * 4].v, 40 / 128.f);  // the green body

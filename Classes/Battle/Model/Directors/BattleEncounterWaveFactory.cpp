@@ -48,7 +48,7 @@ std::list<BattleLine> BattleEncounterWaveFactory::generateWaveImpl() {
             case FillerKind::NONE:
                 continue;
         }
-        for (int i = 0; i < filler->cnt && !isCut; ++i) {
+        for (int i = 0; i < filler->cnt; ++i) {
             isCut = taken + cell.width > width;
             if (isCut) break;
             line.push_back(cell);

@@ -17,11 +17,6 @@ void BattleBody::setMaterial(bool solid) {
     physics.worldChanged = true;
 }
 
-bool BattleBody::covers(QKVec2<int> cell) const {
-    return cell.x >= anchorCell.x && cell.x < anchorCell.x + size.x && cell.y <= anchorCell.y &&
-           cell.y > anchorCell.y - size.y;
-}
-
 std::vector<QKVec2<int>> BattleBody::getCells() const {
     const QKRect2<int> rect = getCellRect();
     std::vector<QKVec2<int>> cells;

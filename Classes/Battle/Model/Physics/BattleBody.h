@@ -23,7 +23,10 @@ public:
     QKVec2<int> getAnchorCell() const { return anchorCell; }
     QKVec2<int> getSizeInCells() const { return size; }
     QKRect2<int> getCellRect() const { return getCellRect(anchorCell, size); }
-    bool covers(QKVec2<int> cell) const;
+    bool covers(QKVec2<int> cell) const {
+        return cell.x >= anchorCell.x && cell.x < anchorCell.x + size.x && cell.y <= anchorCell.y &&
+               cell.y > anchorCell.y - size.y;
+    }
     std::vector<QKVec2<int>> getCells() const;  // by x, then by y
 
     // In physics units. A new body lies about the arena's origin until it is placed.

@@ -13,8 +13,16 @@ public:
     using const_iterator = typename std::vector<Entry>::const_iterator;
 
     T* find(int id) const {  // null when it isn't there
-        const auto entry = place(id);
-        return entry != entries.end() && entry->first == id ? entry->second : nullptr;
+        // Asked at every turn of every bullet: halves the rest without a branch that the processor would have to guess.
+        const Entry* first = entries.data();
+        size_t count = entries.size();
+        if (count == 0) return nullptr;
+        while (count > 1) {
+            const size_t half = count / 2;
+            first = first[half].first <= id ? first + half : first;
+            count -= half;
+        }
+        return first->first == id ? first->second : nullptr;
     }
     bool insert(int id, T* entity) {  // false when the id is there already
         const auto entry = place(id);
