@@ -106,8 +106,8 @@ Fix16 BattleBulletBody::progressNow() const { return Fix16(physics.now - launchT
 Fix16 BattleBulletBody::getProgress() const { return clampProgress(progressNow()); }
 
 QKVec2<Fix16> BattleBulletBody::directionNow() const {
-    if (distance(start, end) == Fix16(0)) return startDir;  // too short a way to tell
     QKVec2<Fix16> direction = end - start;
+    if (direction.x * direction.x + direction.y * direction.y == Fix16(0)) return startDir;  // too short to tell
     direction.normalize();
     return direction;
 }
