@@ -13,7 +13,7 @@ TEST(LongBattle, HoldsNoMoreMemoryAfterAnHour) {
         player->stats.hpMult = 0;
     }
     TestGame::set({{"turnDuration", 1000}});
-    battle.somethingIsLate = false;
+    battle.someComeLate = false;
     battle.commands.reserve(10000);
 
     std::vector<size_t> lowest(61, SIZE_MAX);  // of each minute: when the fewest bullets and mobs are about

@@ -39,7 +39,7 @@ public:
         while (model->time < ms && model->director->state != BattleState::FINISHED) {
             if (!late) {
                 act();
-            } else if (below(10) == 0) {
+            } else if (oneIn(10)) {
                 comeLate();
             }
             model->update(16);
@@ -58,7 +58,7 @@ public:
         return Encounter(list);
     }
 
-    bool somethingIsLate = true;
+    bool someComeLate = true;  // of the commands
     BattleModelInitParams params;
     std::unique_ptr<BattleModel> model;
     std::vector<BattlePlayerCommand> commands;  // that the model has got
@@ -189,7 +189,7 @@ private:
             } else {
                 continue;
             }
-            if (somethingIsLate && !late && oneIn(200)) {
+            if (someComeLate && !late && oneIn(200)) {
                 late = command;
             } else {
                 commands.push_back(command);

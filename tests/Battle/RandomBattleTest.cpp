@@ -76,7 +76,7 @@ private:
 // GRAVETIDE_BATTLES=n plays n battles of up to five minutes instead.
 TEST(RandomBattle, GoesTheSameWayAgain) {
     const char* wanted = std::getenv("GRAVETIDE_BATTLES");
-    const int battles = wanted ? std::atoi(wanted) : isSanitized() ? 100 : 1000;
+    const int battles = wanted ? std::atoi(wanted) : isSanitized() ? 200 : 1000;
     const int length = wanted ? 300000 : 30000;
 
     TestGame game;
@@ -124,11 +124,15 @@ TEST(RandomBattle, ComparesEverythingBetweenDevices) {
         seen.merge(witness.seen);
         rebuilds += battle.rebuilds;
     }
-    EXPECT_EQ(seen, (std::set<std::string>{
-                        "AIM_DIST",  "BOMB",          "BULLETS",   "FREEZE",       "POISON",  "POWER",  // activators
-                        "addBombs",  "freezeScale",   "moveMobs",                                       // resurrections
-                        "bullet",    "electrobullet", "heal",      "inspire",      "poison",   // effects on mobs
-                        "freeze",    "hitAll",        "hitFirst",  "hitStrongest", "pushOut",  // heroes' abilities
-                        "mob: heal", "mob: inspire",  "mob: shoot"}));
+    const std::set<std::string> everything{// activators
+                                           "AIM_DIST", "BOMB", "BULLETS", "FREEZE", "POISON", "POWER",
+                                           // what resurrections bring
+                                           "addBombs", "freezeScale", "moveMobs",
+                                           // effects on mobs
+                                           "bullet", "electrobullet", "heal", "inspire", "poison",
+                                           // abilities
+                                           "freeze", "hitAll", "hitFirst", "hitStrongest", "pushOut", "mob: heal",
+                                           "mob: inspire", "mob: shoot"};
+    EXPECT_EQ(seen, everything);
     EXPECT_GT(rebuilds, 0);
 }
