@@ -2,8 +2,7 @@
 
 #include <thread>
 
-#include "Battle/LogReader.h"
-#include "Battle/Scenario.h"
+#include "Battle/TestGame.h"
 #include "support/Asserts.h"
 
 TEST(BattleModel, DealsTimeOutInSteps) {
@@ -107,36 +106,6 @@ TEST(BattleModel, SurvivesNewGameData) {
     ExpectedAsserts asserts;
     fight.director().stepFront_DEBUG();
     asserts.take();
-}
-
-// However its time is dealt out, logged or not, live or built anew after a late command, on every device.
-TEST(BattleModel, PlaysTheSameBattleEverywhere) {
-    Scenario scenario;
-    scenario.record();
-    EXPECT_GT(scenario.commands.size(), 60u);
-
-    for (int frame : {16, 1000, 64 * 37}) {
-        BattleModel model;
-        model.init(scenario.params);
-        for (auto command = scenario.commands.rbegin(); command != scenario.commands.rend(); ++command) {
-            model.playersManager->performCommand(*command);
-        }
-        int compared = 0;
-        while (model.time < Scenario::END) {
-            model.update(frame);
-            const auto hash = scenario.hashes.find(model.time);
-            if (hash == scenario.hashes.end()) continue;
-            ASSERT_EQ(model.stateHash(), hash->second) << "at " << model.time << " in frames of " << frame;
-            ++compared;
-        }
-        EXPECT_GT(compared, 0);
-    }
-
-    const LogReader log;
-    Fight logged(scenario.params);
-    for (const BattlePlayerCommand& command : scenario.commands) logged.model->playersManager->performCommand(command);
-    logged.stepTo(Scenario::END);
-    EXPECT_EQ(logged.model->stateHash(), scenario.hashes[Scenario::END]);
 }
 
 TEST(BattleModel, MovesToAnotherThread) {

@@ -90,6 +90,22 @@ TEST(Player, BuffsLastForTheirAttacks) {
                             "e14 e14 e14 e14 e14 e+14 e+14 ", "b10 b10 b10 b10 b10 ", "b10 b10 b10 b10 b10 "}));
 }
 
+// Whatever is used up first, nothing of it stays.
+TEST(Player, ForgetsSpentBuffs) {
+    TestGame game;
+    std::set<uint64_t> states;
+    for (const int first : {1, 2}) {
+        Fight fight(manyWaves);
+        for (const int attacks : {first, 3 - first, 0}) fight.player().addBuff({attacks, 0, 0, 1});
+        for (int i = 0; i < 2; ++i) {
+            fight.attack(fight.model->time + 1);
+            fight.step(100);
+        }
+        states.insert(fight.model->stateHash());
+    }
+    EXPECT_EQ(states.size(), 1u);
+}
+
 // From the command to the end of the dash, by the millisecond
 TEST(Player, ShootsAndDashes) {
     TestGame game;

@@ -8,7 +8,7 @@ const ResurrectionArticle nullResurrectionArticle;
 ResurrectionArticle::ResurrectionArticle(const Amf& record)
     : number(record.at("number").intValue()), price(record.at("price")) {
     const Amf& list = record.at("adds");
-    for (int i = 0; i < list.size(); ++i) adds.push_back(list.isArray() ? list[i].at("type") : Amf());
+    for (int i = 0; i < list.size(); ++i) adds.push_back(list[i].at("type"));
 }
 
 BattleSettings::BattleSettings() { Observer<UpdateStaticAmfProtocol>::add(this); }

@@ -37,9 +37,8 @@ std::string textOf(const std::set<BattlePlayerCommand>& log) {
 
 // What a battle may say of commands that made sense when they were given. Both devices refuse the same ones.
 bool isRefusal(const std::string& assertion) {
-    static const std::set<std::string> known{
-        "can't attack", "can't abil", "not enough rage", "command already recieved", "action already performed",
-        "fail trace"};
+    static const std::set<std::string> known{"can't attack", "can't abil", "not enough rage",
+                                             "command already recieved", "action already performed"};
     return known.count(assertion) > 0 || assertion.find("resurrection number ") == 0;
 }
 

@@ -170,6 +170,32 @@ TEST(BulletBody, GoesOnFromWhereItIsShifted) {
     EXPECT_NEAR(bullet->getRotation().raw(), rotation.raw(), 20);
 }
 
+// Its way to the wall is so short that no direction can be told from it.
+TEST(BulletBody, GoesOnFromAWallThatItTouches) {
+    TestBattle battle;
+    BattleBulletBody* bullet = battle.addBullet();
+    bullet->launch(raw(583270, 327680), {0.6, 0.8}, SPEED);
+    EXPECT_EQ(bullet->getRotation().raw(), 102943);
+    bullet->shiftDown({0, -1});
+    battle.step();
+    battle.step();
+    EXPECT_LT(bullet->getPosition().x, Fix16::fromRaw(583270));
+    EXPECT_GT(bullet->getPosition().y, Fix16(4));
+}
+
+// A quarter of the way, rounding puts it a hair outside of the arena.
+TEST(BulletBody, FliesAlongAWall) {
+    TestBattle battle;
+    battle.settle();
+    BattleBulletBody* bullet = battle.addBullet();
+    bullet->launch(raw(583270, 32768), UP, Fix16::fromRaw((779876 - 32768) / 64));
+    battle.step();
+    EXPECT_EQ(bullet->getPosition().x.raw(), 583271);
+    bullet->shiftDown({0, 0});
+    battle.step();
+    EXPECT_GT(bullet->getPosition().y, Fix16(5));
+}
+
 TEST(BulletBody, BendsDownWithGravity) {
     for (const int side : {1, -1}) {
         TestBattle battle;
@@ -214,6 +240,35 @@ TEST(BulletTrace, LeavesTheCornerBetweenAMobAndTheWall) {
     ASSERT_EQ(contacts.size(), 1u);
     EXPECT_EQ(contacts[0].bodyId, 0);
     EXPECT_EQ(contacts[0].dir, (QKVec2<Fix16>{-0.6, -0.8}));
+}
+
+// Nearly along the wall that it leaves, the bullet lies on that wall for the first piece of its way.
+TEST(BulletTrace, LeavesAWallThatItHardlyTurnsFrom) {
+    TestBattle battle;
+    const int32_t right = 583270, top = 779878;
+    const struct {
+        QKVec2<Fix16> from, dir;
+    } cases[] = {
+        {raw(right, 65536), raw(-400, 65535)},
+        {raw(right, 600000), raw(-1, -65536)},
+        {raw(65536, top), raw(65535, -400)},
+        {raw(500000, top), raw(-65536, -1)},
+    };
+    for (const auto& ray : cases) {
+        const auto contacts = battle.physics.bulletTrace(ray.from, ray.dir);
+        ASSERT_EQ(contacts.size(), 1u);
+        EXPECT_GT(distance(ray.from, contacts[0].point), Fix16(7)) << ray.dir;
+    }
+}
+
+TEST(BulletTrace, TurnsBackInACornerOfTheArena) {
+    TestBattle battle(7, 7);
+    const Fix16 side = Fix16::fromRaw(46341);
+    const auto contacts = battle.physics.bulletTrace(raw(271975, 255589), {-side, -side});
+    ASSERT_EQ(contacts.size(), 1u);
+    EXPECT_EQ(contacts[0].bodyId, battle.physics.getGroundEdgeId());
+    EXPECT_EQ(contacts[0].point, raw(6554, -9830));
+    EXPECT_EQ(contacts[0].dir, (QKVec2<Fix16>{side, side}));
 }
 
 TEST(AimLine, FollowsThePathForItsLength) {

@@ -28,7 +28,7 @@ public:
     using Contact = BattlePhysics::Contact;
 
     ReferenceArena(QKRect2<Fix16> walls, int groundEdgeId, int topEdgeId, int columns, int rows)
-        : world({0, -1}), walls(walls) {
+        : world({0, -1}), walls(walls), groundEdgeId(groundEdgeId), topEdgeId(topEdgeId) {
         const Fix16 right = walls.x + walls.width;
         const Fix16 top = walls.y + walls.height;
         addEdge(groundEdgeId, {walls.x, walls.y}, {right, walls.y});
@@ -70,7 +70,8 @@ public:
         bool missed = true;
         RayCaster caster([&](b2Fixture* fixture, b2Vec2 at, b2Vec2 surface, Fix16 fraction) -> Fix16 {
             QKVec2<Fix16> point{at.x, at.y}, normal{surface.x, surface.y};
-            if (point == from && abs(dir.getAngle(normal)) < Fix16::fromRaw(102944)) return -1;
+            const bool atStart = point == from || at == start;
+            if (atStart && abs(dir.getAngle(normal)) < Fix16::fromRaw(102944)) return -1;
             point = walls.clamp(point);
             const int id = static_cast<int>(reinterpret_cast<intptr_t>(fixture->GetBody()->GetUserData()));
             const auto found = blocks.find(id);
@@ -93,7 +94,8 @@ public:
             return fraction;
         });
         world.RayCast(&caster, start, end);
-        if (missed) return {};
+        if (missed && walls.contains({end.x, end.y})) return {};
+        if (missed) return {corner(dir)};
         contacts.push_back(hit);
         std::stable_sort(contacts.begin(), contacts.end(), [&](const Contact& a, const Contact& b) {
             return distance(a.point, from) < distance(b.point, from);
@@ -117,6 +119,13 @@ private:
         return {-dir.x * cos(angle) - -dir.y * sin(angle), -dir.y * cos(angle) + -dir.x * sin(angle)};
     }
 
+    // Between two edges.
+    Contact corner(QKVec2<Fix16> dir) const {
+        const bool left = dir.x < Fix16(0), down = dir.y < Fix16(0);
+        const Fix16 x = left ? walls.x : walls.x + walls.width, y = down ? walls.y : walls.y + walls.height;
+        return {{x, y}, down ? groundEdgeId : topEdgeId, {-dir.x, -dir.y}};
+    }
+
     void addEdge(int id, b2Vec2 from, b2Vec2 to) {
         b2EdgeShape edge;
         edge.Set(from, to);
@@ -133,5 +142,6 @@ private:
 
     b2World world;
     QKRect2<Fix16> walls, startRect;
+    int groundEdgeId, topEdgeId;
     std::map<int, Block> blocks;
 };

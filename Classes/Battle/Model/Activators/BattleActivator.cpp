@@ -124,7 +124,7 @@ void BattleActivator::activateImpl() {
 void BattleActivator::explode(int power, int radius) {
     std::vector<BattleDirection> directions;
     const Amf& names = article.params.at("direction");
-    for (int i = 0; names.isArray() && i < names.size(); ++i) {
+    for (int i = 0; i < names.size(); ++i) {
         directions.push_back(battleDirectionFromString(names[i].stringValue()));
     }
     if (directions.empty()) directions = {BattleDirection::ROUND};

@@ -116,8 +116,8 @@ void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact
     box2d.rayCast(ray.start, ray.end,
                   [&](int index, QKVec2<Fix16> point, QKVec2<Fix16> normal, Fix16 fraction) -> Fix16 {
                       constexpr Fix16 quarterTurn = 1.5707963267948966;
-                      if (point == ray.from && abs(ray.dir.getAngle(normal)) < quarterTurn)
-                          return -1;  // the one it leaves
+                      const bool atStart = point == ray.from || point == ray.start;
+                      if (atStart && abs(ray.dir.getAngle(normal)) < quarterTurn) return -1;  // the one it leaves
 
                       const Block& block = blocks[index];
                       const BattlePhysics::Contact contact = contactAt(block, point, ray.dir, normal);
@@ -131,6 +131,12 @@ void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact
                   });
     if (!found) {
         contacts.clear();
+        if (walls.contains(ray.end)) return;
+        // It left through the point where two edges meet, and turns straight back there.
+        const bool down = ray.dir.y < Fix16(0);
+        const QKVec2<Fix16> corner{ray.dir.x < Fix16(0) ? walls.x : walls.x + walls.width,
+                                   down ? walls.y : walls.y + walls.height};
+        contacts.push_back({corner, blocks[down ? GROUND_EDGE : TOP_EDGE].id, {-ray.dir.x, -ray.dir.y}});
         return;
     }
 

@@ -24,6 +24,7 @@ void BattleBulletBody::launch(QKVec2<Fix16> position, QKVec2<Fix16> direction, F
     QK_ASSERT(physics.wallsRect.contains(last.point), "contact point out of arena");
 
     start = position;
+    startDir = direction;
     end = last.point;
     endBodyId = last.bodyId;
     nextDir = last.dir;
@@ -106,6 +107,7 @@ Fix16 BattleBulletBody::getProgress() const { return clampProgress(progressNow()
 
 QKVec2<Fix16> BattleBulletBody::directionNow() const {
     QKVec2<Fix16> direction = end - start;
+    if (direction.x * direction.x + direction.y * direction.y == Fix16(0)) return startDir;  // too short to tell
     direction.normalize();
     return direction;
 }

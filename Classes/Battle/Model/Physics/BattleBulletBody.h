@@ -27,7 +27,7 @@ public:
     // All that decides how the bullet flies on, for a sum over the battle's state.
     template <class Hash>
     void addTo(Hash& hash) const {
-        hash.add(bulletId, gravity, start, end, nextDir, speed, rate, launchTime, endBodyId);
+        hash.add(bulletId, gravity, start, startDir, end, nextDir, speed, rate, launchTime, endBodyId);
         for (const IntermediateContact& contact : contacts) hash.add(contact.bodyId, contact.progress);
     }
 
@@ -61,11 +61,12 @@ private:
     Fix16 gravity{0};  // radians by which nextDir is turned down
 
     QKVec2<Fix16> start{0, 0};
-    QKVec2<Fix16> end{0, 0};      // where it strikes the surface that turns it back
-    QKVec2<Fix16> nextDir{0, 0};  // in which it leaves there
-    Fix16 speed{0};               // units per ms; 0 also once the bullet is gone
-    Fix16 rate{0};                // progress per ms
-    int launchTime = 0;           // model time at the segment's start
+    QKVec2<Fix16> startDir{0, 0};  // in which it was launched there
+    QKVec2<Fix16> end{0, 0};       // where it strikes the surface that turns it back
+    QKVec2<Fix16> nextDir{0, 0};   // in which it leaves there
+    Fix16 speed{0};                // units per ms; 0 also once the bullet is gone
+    Fix16 rate{0};                 // progress per ms
+    int launchTime = 0;            // model time at the segment's start
     int endBodyId = 0;
     std::vector<IntermediateContact> contacts;  // still ahead, the nearest last
 };

@@ -147,8 +147,10 @@ void BattlePhysics::bulletTrace(QKVec2<Fix16> from, QKVec2<Fix16> dir, std::vect
     QK_ASSERT(hasDirection, "wrong dir");
     if (!hasDirection) return;
     if (!wallsRect.contains(from)) {
-        QK_ASSERT(false, "launch bullet outside of arena");
-        from = wallsRect.clamp(from);
+        const QKVec2<Fix16> inside = wallsRect.clamp(from);
+        const bool isRounding = distance(from, inside) == Fix16(0);  // of a place on the way along a wall
+        QK_ASSERT(isRounding, "launch bullet outside of arena");
+        from = inside;
     }
 
     // A little ahead, lest the ray meets the surface that the bullet leaves.

@@ -131,7 +131,8 @@ void BattlePlayer::castAttack() {
         }
 
         for (Buffs& buff : buffs) --buff.steps;
-        while (!buffs.empty() && buffs.back().steps == 0) buffs.pop_back();
+        buffs.erase(std::remove_if(buffs.begin(), buffs.end(), [](const Buffs& buff) { return buff.steps < 1; }),
+                    buffs.end());
         if (poison.power != 0 && --poisonStepsLeft <= 0) poison = {0, 0};
         lastAttackTime = time();
     }
