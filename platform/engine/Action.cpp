@@ -8,19 +8,20 @@ namespace engine {
 
 bool IntervalAction::initWithDuration(float seconds) {
     duration = seconds;
+    done = false;
     return true;
 }
 
 void IntervalAction::startWithTarget(Node* node) {
     Action::startWithTarget(node);
     elapsed = 0;
-    stepped = false;
+    done = false;
 }
 
 void IntervalAction::step(float dt) {
-    stepped = true;
     elapsed += dt;
-    update(elapsed < duration ? static_cast<float>(elapsed / duration) : 1.f);
+    done = !(elapsed < duration);
+    update(done ? 1.f : static_cast<float>(elapsed / duration));
 }
 
 float IntervalAction::unusedTime(float dt) const {
@@ -30,29 +31,28 @@ float IntervalAction::unusedTime(float dt) const {
 void ActionManager::addAction(Action* action, Node* target) {
     ENGINE_ASSERT(action && target, "can't run an action that is null, or without a node");
     if (!action || !target) return;
-    ENGINE_ASSERT(!action->owner, "can't run an action that is running");
-    if (action->owner) return;
+    ENGINE_ASSERT(!action->place, "can't run an action that is running");
+    if (action->place) return;
 
     action->retain();
-    action->owner = target;
     action->fresh = true;
-    action->place = entries.size();
-    entries.push_back({action, target});
+    action->place = static_cast<uint32_t>(entries.size());
+    entries.push_back({action, target, nullptr});
     Action** last = &target->firstAction;
-    while (*last) last = &(*last)->next;
+    while (*last) last = &entries[(*last)->place].next;
     *last = action;
     action->startWithTarget(target);
 }
 
 void ActionManager::removeAction(Action* action) {
-    if (!action || !action->owner) return;
-    Action** link = &action->owner->firstAction;
-    while (*link != action) link = &(*link)->next;
-    *link = action->next;
-    action->next = nullptr;
-    action->owner = nullptr;
-    entries[action->place].action = nullptr;
+    if (!action || !action->place) return;
+    Entry& entry = entries[action->place];
+    Action** link = &entry.node->firstAction;
+    while (*link != action) link = &entries[(*link)->place].next;
+    *link = entry.next;
+    entry.action = nullptr;
     gaps = true;
+    action->place = 0;
     action->stop();
     action->target = nullptr;
     action->release();
@@ -67,7 +67,7 @@ void ActionManager::removeAllActionsFromTarget(Node* target) {
 }
 
 Action* ActionManager::getActionByTag(int tag, const Node* target) const {
-    for (Action* action = target->firstAction; action; action = action->next) {
+    for (Action* action = target->firstAction; action; action = entries[action->place].next) {
         if (action->tag == tag) return action;
     }
     return nullptr;
@@ -76,7 +76,7 @@ Action* ActionManager::getActionByTag(int tag, const Node* target) const {
 void ActionManager::update(float dt) {
     if (gaps) {
         gaps = false;
-        size_t end = 0;
+        uint32_t end = 1;
         for (const Entry& entry : entries) {
             if (!entry.action) continue;
             entry.action->place = end;
@@ -86,10 +86,10 @@ void ActionManager::update(float dt) {
     }
     // A step may stop, start and free anything. What it starts comes behind, and waits for the next frame.
     const size_t count = entries.size();
-    for (size_t i = 0; i < count; ++i) {
-        if (i + 4 < count) {  // memory is what thousands of actions wait for
-            __builtin_prefetch(entries[i + 4].action);
-            __builtin_prefetch(entries[i + 4].node);
+    for (size_t i = 1; i < count; ++i) {
+        if (i + 12 < count) {  // memory is what thousands of actions wait for
+            __builtin_prefetch(entries[i + 12].action);
+            __builtin_prefetch(entries[i + 12].node);
         }
         Action* action = entries[i].action;
         Node* node = entries[i].node;
@@ -99,7 +99,7 @@ void ActionManager::update(float dt) {
         const float time = action->fresh ? 0 : dt;
         action->fresh = false;
         action->step(time);
-        if (entries[i].action == action && action->isDone()) removeAction(action);
+        if (entries[i].action == action && action->done && action->isDone()) removeAction(action);
         action->release();
         node->release();
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 #include "engine/Base.h"
@@ -15,7 +16,7 @@ public:
     virtual void step(float) {}    // seconds since the last step
     virtual void update(float) {}  // the progress, 0 to exactly 1
     virtual void stop() { target = nullptr; }
-    virtual bool isDone() const { return true; }
+    virtual bool isDone() const { return done; }
     virtual Action* clone() const { return nullptr; }    // where it makes no sense: null
     virtual Action* reverse() const { return nullptr; }  // likewise
 
@@ -34,10 +35,11 @@ private:
     friend class Node;
 
     int tag = -1;
-    bool fresh = false;      // not stepped by the manager yet
-    size_t place = 0;        // of its entry
-    Node* owner = nullptr;   // the node that the manager runs it on
-    Action* next = nullptr;  // of the same node
+    uint32_t place = 0;  // of the manager's entry for it; 0: the manager does not run it
+    bool fresh = false;  // not stepped by the manager yet
+
+protected:
+    bool done = true;  // false spares asking isDone(), which then has to agree
 };
 
 // An action with a duration.
@@ -48,14 +50,13 @@ public:
 
     void startWithTarget(Node* node) override;
     void step(float dt) override;
-    bool isDone() const override { return stepped && !(elapsed < duration); }
+    bool isDone() const final { return done; }
 
     float unusedTime(float dt) const override;
 
 protected:
-    double elapsed = 0;  // seconds
     float duration = 0;
-    bool stepped = false;  // an action without duration still gets its one update
+    double elapsed = 0;  // seconds
 };
 
 // Steps the actions of all nodes. The director owns it.
@@ -65,6 +66,8 @@ public:
     void removeAction(Action* action);
     void removeAllActionsFromTarget(Node* target);
     Action* getActionByTag(int tag, const Node* target) const;
+    // The node that it runs the action on; or null.
+    Node* getNode(const Action* action) const { return entries[action->place].node; }
 
     void update(float dt);
 
@@ -72,8 +75,9 @@ private:
     struct Entry {
         Action* action;  // retained; null when it was removed
         Node* node;
+        Action* next;  // of the same node
     };
-    std::vector<Entry> entries;  // in order of arrival
+    std::vector<Entry> entries = std::vector<Entry>(1);  // in order of arrival; the first stands for none
     bool gaps = false;
 };
 

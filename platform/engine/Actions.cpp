@@ -192,6 +192,7 @@ Sequence* Sequence::create(const std::vector<Action*>& actions) {
 
 void Sequence::startWithTarget(Node* node) {
     IntervalAction::startWithTarget(node);
+    done = actions.empty();
     current = 0;
     currentStarted = false;
     ++run;
@@ -216,7 +217,7 @@ void Sequence::step(float dt) {
         }
         unused = action->unusedTime(now);
         currentStarted = false;
-        ++current;
+        done = ++current == actions.size();
         action->stop();
         if (run != thisRun) return;
     }

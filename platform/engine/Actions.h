@@ -139,7 +139,6 @@ public:
     void step(float dt) override;
     void update(float t) override;
     void stop() override;
-    bool isDone() const override { return current == actions.size(); }
     Sequence* clone() const override;
     Sequence* reverse() const override;
 
@@ -159,7 +158,6 @@ public:
     void startWithTarget(Node* node) override;
     void step(float dt) override;
     void stop() override;
-    bool isDone() const override { return false; }
     RepeatForever* clone() const override;
     RepeatForever* reverse() const override;
 

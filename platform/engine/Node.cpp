@@ -3,8 +3,8 @@
 #include "engine/Action.h"
 #include "engine/Director.h"
 #include "engine/Event.h"
+#include "engine/Quads.h"
 #include "engine/Scheduler.h"
-#include "engine/Simd.h"
 
 namespace engine {
 
@@ -19,6 +19,14 @@ FourBits replace(float* old, const Four& four) {  // gives the differences
     const FourBits changes = four != load(old);
     store(four, old);
     return changes;
+}
+
+// Thousands of nodes lie anywhere in memory, and visiting them would mostly be waiting for it.
+inline void prefetch(const Node* node) {
+    const char* subclass = reinterpret_cast<const char*>(node + 1);  // a sprite begins with its stamp
+    __builtin_prefetch(node);
+    __builtin_prefetch(subclass);
+    __builtin_prefetch(subclass + 64);
 }
 
 uint8_t scaled(uint8_t own, uint8_t parent) { return static_cast<uint8_t>(own * parent / 255); }
@@ -45,65 +53,71 @@ bool Node::init() { return true; }
 
 // Place and size.
 
-void Node::setPosition(const Vec2& value) { place.position = value; }
-void Node::setPosition(float x, float y) { place.position = {x, y}; }
-void Node::setPositionX(float x) { place.position.x = x; }
-void Node::setPositionY(float y) { place.position.y = y; }
+void Node::setPosition(const Vec2& value) { position = value; }
+void Node::setPosition(float x, float y) { position = {x, y}; }
+void Node::setPositionX(float x) { position.x = x; }
+void Node::setPositionY(float y) { position.y = y; }
 
 void Node::setContentSize(const Size& value) {
     resized |= contentSize != value;
     contentSize = value;
-    place.anchor = {value.width * anchorPoint.x, value.height * anchorPoint.y};
+    anchorPointInPoints = {value.width * anchorPoint.x, value.height * anchorPoint.y};
+    dropStamp();
 }
 
 void Node::setAnchorPoint(const Vec2& value) {
     anchorPoint = value;
-    place.anchor = {contentSize.width * value.x, contentSize.height * value.y};
+    anchorPointInPoints = {contentSize.width * value.x, contentSize.height * value.y};
+    dropStamp();
 }
 
-void Node::setAnchorPointInPoints(const Vec2& value) { place.anchor = value; }
+void Node::setAnchorPointInPoints(const Vec2& value) {
+    anchorPointInPoints = value;
+    dropStamp();
+}
 
 void Node::setScale(float value) {
     scaleX = scaleY = value;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setScale(float x, float y) {
     scaleX = x;
     scaleY = y;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setScaleX(float value) {
     scaleX = value;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setScaleY(float value) {
     scaleY = value;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setRotation(float value) {
     rotationSkewX = rotationSkewY = value;
-    axesDirty = true;
+    reshape();
     if (extra) extra->hasRotation = false;
 }
 
 void Node::setRotationSkewX(float value) {
     rotationSkewX = value;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setRotationSkewY(float value) {
     rotationSkewY = value;
-    axesDirty = true;
+    reshape();
 }
 
 void Node::setRotationQuat(const Quaternion& value) {
     if (!extra) extra = std::make_unique<Extra>();
     extra->rotation = value;
     extra->hasRotation = true;
+    dropStamp();
 }
 
 const Quaternion& Node::getRotationQuat() const {
@@ -115,34 +129,39 @@ const Quaternion& Node::getRotationQuat() const {
 void Node::setAdditionalTransform(const AffineTransform* transform) {
     if (!extra) extra = std::make_unique<Extra>();
     extra->additional = transform ? *transform : AffineTransform();
+    dropStamp();
+}
+
+void Node::reshape() {
+    axesDirty = true;
+    dropStamp();
 }
 
 void Node::updateAxes() const {
     axesDirty = false;
-    axes.xx = scaleX;
-    axes.yy = scaleY;
-    axes.xy = axes.yx = 0;
+    Four now = {scaleX, 0, 0, scaleY};
     if (rotationSkewY != 0) {
-        axes.xx = scaleX * hooks().math.cosf(rotationSkewY * radiansPerDegree);
-        axes.xy = -scaleX * hooks().math.sinf(rotationSkewY * radiansPerDegree);
+        now[0] = scaleX * hooks().math.cosf(rotationSkewY * radiansPerDegree);
+        now[1] = -scaleX * hooks().math.sinf(rotationSkewY * radiansPerDegree);
     }
     if (rotationSkewX != 0) {
-        axes.yx = scaleY * hooks().math.sinf(rotationSkewX * radiansPerDegree);
-        axes.yy = scaleY * hooks().math.cosf(rotationSkewX * radiansPerDegree);
+        now[2] = scaleY * hooks().math.sinf(rotationSkewX * radiansPerDegree);
+        now[3] = scaleY * hooks().math.cosf(rotationSkewX * radiansPerDegree);
     }
+    store(now, &axes);  // at once, as it is read next
 }
 
 Mat4 Node::getNodeToParentTransform() const {
     if (axesDirty) updateAxes();
-    const Vec2& anchor = place.anchor;
+    const Vec2& anchor = anchorPointInPoints;
     if (!extra || !extra->hasRotation) {
         const Mat4 own(AffineTransform{axes.xx, axes.xy, axes.yx, axes.yy,
-                                       place.position.x - axes.xx * anchor.x - axes.yx * anchor.y,
-                                       place.position.y - axes.xy * anchor.x - axes.yy * anchor.y});
+                                       position.x - axes.xx * anchor.x - axes.yx * anchor.y,
+                                       position.y - axes.xy * anchor.x - axes.yy * anchor.y});
         return extra ? Mat4(extra->additional) * own : own;
     }
     Mat4 own(extra->additional);
-    own.translate({place.position.x, place.position.y, 0});
+    own.translate({position.x, position.y, 0});
     own.rotate(extra->rotation);
     own.scale({scaleX, scaleY, 1});
     own.translate({-anchor.x, -anchor.y, 0});
@@ -162,8 +181,8 @@ Vec2 Node::convertToNodeSpace(const Vec2& world) const {
 }
 
 Vec2 Node::convertToWorldSpace(const Vec2& point) const { return getNodeToWorldTransform().apply(point); }
-Vec2 Node::convertToNodeSpaceAR(const Vec2& world) const { return convertToNodeSpace(world) - place.anchor; }
-Vec2 Node::convertToWorldSpaceAR(const Vec2& point) const { return convertToWorldSpace(point + place.anchor); }
+Vec2 Node::convertToNodeSpaceAR(const Vec2& world) const { return convertToNodeSpace(world) - anchorPointInPoints; }
+Vec2 Node::convertToWorldSpaceAR(const Vec2& point) const { return convertToWorldSpace(point + anchorPointInPoints); }
 Vec2 Node::convertTouchToNodeSpace(Touch* touch) const { return convertToNodeSpace(touch->getLocation()); }
 
 Rect Node::getBoundingBox() const { return getNodeToParentTransform().apply(Rect(Vec2(), contentSize)); }
@@ -215,9 +234,15 @@ void Node::updateDisplayedColor(const Color3& parentColor) {
     for (size_t i = 0; i < children.size(); ++i) children.at(i)->updateDisplayedColor(displayedColor);
 }
 
-void Node::setGLProgram(GLProgram* program) { programState = program ? GLProgramState::forProgram(program) : nullptr; }
+void Node::setGLProgram(GLProgram* program) {
+    programState = program ? GLProgramState::forProgram(program) : nullptr;
+    dropStamp();
+}
 GLProgram* Node::getGLProgram() const { return programState ? programState->getGLProgram() : nullptr; }
-void Node::setGLProgramState(GLProgramState* state) { programState = state; }
+void Node::setGLProgramState(GLProgramState* state) {
+    programState = state;
+    dropStamp();
+}
 
 // Children.
 
@@ -241,6 +266,7 @@ void Node::insertChild(Node* child, int z, int newTag) {
     child->localZOrder = z;
     child->tag = newTag;
     child->arrival = ++arrivals;
+    dropStamp();
     childrenSorted &= children.empty() || children.at(children.size() - 1)->localZOrder <= z;
     children.pushBack(child);
     child->setParent(this);
@@ -381,7 +407,8 @@ Action* Node::runAction(Action* action) {
 }
 
 void Node::stopAction(Action* action) {
-    if (action && action->owner == this) Director::getInstance()->getActionManager()->removeAction(action);
+    ActionManager* manager = Director::getInstance()->getActionManager();
+    if (action && manager->getNode(action) == this) manager->removeAction(action);
 }
 
 void Node::stopAllActions() {
@@ -428,9 +455,11 @@ bool Node::updateSpatialModelView(const Mat4& parentTransform) {
 
 // The same without the products that are 0 in a plane.
 inline uint32_t Node::updateFlatModelView(const Mat4& parentTransform) {
-    const Four own = load(&axes), at = load(&place);
-    const Four toAnchor = own * __builtin_shufflevector(at, at, 2, 2, 3, 3);
-    const Four corner = at - toAnchor - __builtin_shufflevector(toAnchor, toAnchor, 2, 3, 2, 3);  // x and y
+    const Four own = load(&axes);
+    const Four toAnchor =
+        own * Four{anchorPointInPoints.x, anchorPointInPoints.x, anchorPointInPoints.y, anchorPointInPoints.y};
+    const Four corner =
+        Four{position.x, position.y} - toAnchor - __builtin_shufflevector(toAnchor, toAnchor, 2, 3, 2, 3);
     const float* in = parentTransform.m;
     float* out = modelView.m;
     const Four right = load(in), up = load(in + 4), origin = load(in + 12);
@@ -470,12 +499,35 @@ void Node::visitTree(Renderer* renderer, const Mat4& parentTransform, uint32_t p
         children.at(i)->visit(renderer, modelView, flags);
     }
     if (isSeenByCamera()) draw(renderer, modelView, flags);
-    for (; i < children.size(); ++i) children.at(i)->visit(renderer, modelView, flags);
+    QuadWriter writer(renderer, modelView);
+    for (; i < children.size(); ++i) {
+        if (i + 12 < children.size()) prefetch(children.at(i + 12));
+        Node* child = children.at(i);
+        if (!child->stamp || renderer->trace) {
+            child->visit(renderer, modelView, flags);
+        } else if (child->visible) {
+            writer.add(&child->stamp->command, child->stamp->quad, child->position);
+        }
+    }
     Director::exchangeMatrix(outer);
     finishVisit();
 }
 
 void Node::draw(Renderer*, const Mat4&, uint32_t) {}
+
+bool Node::makeStamp(Stamp* made, const Quad& quad) {
+    if (stamp) return true;
+    if (!children.empty() || extra) return false;
+    if (axesDirty) updateAxes();
+    const Four both = load(&axes);
+    const QuadMover mover(both, __builtin_shufflevector(both, both, 2, 3, 2, 3), Four());
+    mover.move(quad, -anchorPointInPoints, &made->quad.tl);
+    made->command.globalZ = globalZOrder;
+    made->command.state = programState;
+    stamp = made;
+    resized = true;  // modelView stays behind from now on
+    return true;
+}
 
 // Scene and layers.
 

@@ -23,7 +23,7 @@ class Touch;
 // Overridable operations write this node's fields and never call another overridable form, so an override may route one
 // form into another. Whoever overrides one form of an overloaded name adds `using Node::setPosition;` and the like.
 // Transforms, bounding boxes and hit tests read the fields, never overridable getters.
-class Node : public RefCounted {
+class alignas(64) Node : public RefCounted {
 public:
     static Node* create();
     Node();
@@ -33,18 +33,18 @@ public:
     // Where the anchor point lies in the parent; points, y up, from the parent's lower-left corner.
     virtual void setPosition(const Vec2& value);
     virtual void setPosition(float x, float y);
-    virtual const Vec2& getPosition() const { return place.position; }
+    virtual const Vec2& getPosition() const { return position; }
     void setPositionX(float x);
-    float getPositionX() const { return place.position.x; }
+    float getPositionX() const { return position.x; }
     void setPositionY(float y);
-    float getPositionY() const { return place.position.y; }
+    float getPositionY() const { return position.y; }
 
     virtual void setContentSize(const Size& value);  // moves the anchor in points along
     virtual const Size& getContentSize() const { return contentSize; }
     virtual void setAnchorPoint(const Vec2& value);  // in parts of the content size
     virtual const Vec2& getAnchorPoint() const { return anchorPoint; }
     virtual void setAnchorPointInPoints(const Vec2& value);  // leaves the anchor in parts alone
-    virtual const Vec2& getAnchorPointInPoints() const { return place.anchor; }
+    virtual const Vec2& getAnchorPointInPoints() const { return anchorPointInPoints; }
 
     virtual void setScale(float value);
     virtual void setScale(float x, float y);
@@ -113,7 +113,10 @@ public:
 
     virtual void setLocalZOrder(int value);
     virtual int getLocalZOrder() const { return localZOrder; }
-    void setGlobalZOrder(float value) { globalZOrder = value; }
+    void setGlobalZOrder(float value) {
+        globalZOrder = value;
+        dropStamp();
+    }
     float getGlobalZOrder() const { return globalZOrder; }
     virtual void setName(const std::string& value) { name = value; }
     virtual const std::string& getName() const { return name; }
@@ -164,6 +167,11 @@ protected:
     uint32_t updateModelView(const Mat4& parentTransform, uint32_t parentFlags);  // returns the flags for draw
     void finishVisit() {}
 
+    // For a node that draws this quad and nothing else. Until anything but its position changes, its parent draws the
+    // stamp and does not visit it. False when it can't be: with children, or turned in space.
+    bool makeStamp(Stamp* made, const Quad& quad);
+    void dropStamp() { stamp = nullptr; }  // what the node draws changed
+
     virtual void childAttached(Node*) {}  // for batch nodes
     virtual void childDetached(Node*) {}
 
@@ -179,43 +187,44 @@ private:
 
     void insertChild(Node* child, int z, int newTag);
     void detachChild(Node* child, bool cleanup);  // it is no longer in the list
+    void reshape();                               // scale or skews changed
     void updateAxes() const;
     bool updateSpatialModelView(const Mat4& parentTransform);  // with all its dimensions; whether it changed
     uint32_t updateFlatModelView(const Mat4& parentTransform);
     void visitTree(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags);
     bool mayAct() const { return running && !paused; }
 
-    // What every frame needs stands together, in the order of use.
-    struct alignas(16) Axes {
-        float xx = 1, xy = 0, yx = 0, yy = 1;
-    };
-    struct alignas(16) Place {
-        Vec2 position, anchor;
-    };
-    mutable Axes axes;               // the node's axes in the parent, scaled
-    Place place;                     // of the anchor point: in the parent and in the node
-    mutable bool axesDirty = false;  // scale or skews changed
+    // What every frame needs of every node stands together, within 64 bytes.
+    Vec2 position;           // of the anchor point in the parent
+    Stamp* stamp = nullptr;  // the subclass's; or null
     bool visible = true;
     bool running = false;
     bool paused = false;
-    bool resized = true;  // since it was last drawn
     bool childrenSorted = true;
+    bool resized = true;  // since it was last drawn
+    mutable bool axesDirty = false;
+    RefVector<Node> children;
+
+    struct alignas(16) Axes {
+        float xx = 1, xy = 0, yx = 0, yy = 1;
+    };
+    mutable Axes axes;  // the node's axes in the parent, scaled
+    Vec2 anchorPointInPoints;
     mutable std::unique_ptr<Extra> extra;
 
 protected:
     Mat4 modelView;  // of the last visit
 
 private:
-    RefVector<Node> children;
-    int localZOrder = 0;
+    RefPtr<GLProgramState> programState;
     float globalZOrder = 0;
+    int localZOrder = 0;
     uint64_t arrival = 0;  // orders children of equal z
     Size contentSize;
     uint8_t displayedOpacity = 255;
     Color3 displayedColor{255, 255, 255};
     uint8_t opacity = 255;
     Color3 color{255, 255, 255};
-    RefPtr<GLProgramState> programState;
 
     float scaleX = 1, scaleY = 1;
     float rotationSkewX = 0, rotationSkewY = 0;

@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "engine/Director.h"
-#include "engine/Simd.h"
+#include "engine/Quads.h"
 #include "engine/Texture.h"
 
 namespace engine {
@@ -260,9 +260,19 @@ namespace {
 
 constexpr size_t mostVertices = 65535, mostIndices = 262128;  // of one draw call
 
-typedef uint16_t EightIndices __attribute__((vector_size(16)));
+struct QuadIndices {
+    QuadIndices() {
+        uint16_t* next = all;
+        for (int first = 0; first < Quad::most * 4; first += 4) {
+            for (const int corner : {0, 1, 2, 3, 2, 1}) *next++ = static_cast<uint16_t>(first + corner);
+        }
+    }
+    uint16_t all[Quad::most * 6];
+} quadIndices;
 
 }  // namespace
+
+const uint16_t* const Quad::indices = quadIndices.all;
 
 void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to) {
     const float* m = transform.m;
@@ -298,108 +308,98 @@ int Renderer::createQueue() {
 }
 
 void Renderer::releaseQueue(int id) {
+    endRun();
     queues[static_cast<size_t>(id)].clear();
-    open = nullptr;
     freeQueues.push_back(id);
 }
 
 void Renderer::pushGroup(int queueId) {
+    endRun();
     groups.push_back(&queues[static_cast<size_t>(queueId)]);
-    open = nullptr;
 }
 
 void Renderer::popGroup() {
+    endRun();
     if (groups.size() > 1) groups.pop_back();
-    open = nullptr;
 }
 
 void Renderer::add(const Entry& entry) {
     Queue& queue = *groups.back();
     queue.sorted &= queue.entries.empty() || entry.globalZ >= queue.entries.back().globalZ;
     queue.entries.push_back(entry);
-    open = nullptr;
 }
 
 void Renderer::addCommand(RenderCommand* command) {
     if (command->type == RenderCommand::Type::triangles) {
         addCommand(static_cast<TrianglesCommand*>(command));
     } else {
+        endRun();
         add({command, command->globalZ, {}});
     }
 }
 
-// Most of what a frame draws comes this way: without loops, and with two corners at once.
 void Renderer::addCommand(TrianglesCommand* command) {
-    if (command->triangles.indices != Quad::indices) return addMesh(command);
-    if (vertexRoom < 4) makeRoom(4, 6);
-    runFor(command).indexCount += 6;
-
-    const Vertex* from = command->triangles.verts;
-    const float* m = command->modelView->m;
-    const Four right = load(m), up = load(m + 4), origin = load(m + 12);
-    const Four x = {from[1].x, from[1].x, from[2].x, from[2].x};  // left and right
-    const Four sides =
-        __builtin_shufflevector(right, right, 0, 1, 0, 1) * x + __builtin_shufflevector(origin, origin, 0, 1, 0, 1);
-    const Four height = __builtin_shufflevector(up, up, 0, 1, 0, 1);
-    const Four top = sides + height * from[2].y, bottom = sides + height * from[1].y;
-    Vertex* to = vertices.data() + vertexCount;
-    std::memcpy(to, from, sizeof(Quad));
-    std::memcpy(&to[0].x, &top, 8);
-    std::memcpy(&to[1].x, &bottom, 8);
-    std::memcpy(&to[2].x, reinterpret_cast<const char*>(&top) + 8, 8);
-    std::memcpy(&to[3].x, reinterpret_cast<const char*>(&bottom) + 8, 8);
-
-    const auto first = static_cast<uint16_t>(vertexCount - firstVertex);
-    const EightIndices quad = EightIndices{0, 1, 2, 3, 2, 1} + first;
-    std::memcpy(indices.data() + indexCount, &quad, sizeof quad);  // two too many: there is room
-    vertexCount += 4;
-    vertexRoom -= 4;
-    indexCount += 6;
+    if (trace) endRun();
+    const Triangles& triangles = command->triangles;
+    if (triangles.indices != Quad::indices) return addMesh(command);
+    const auto* quad = reinterpret_cast<const Quad*>(triangles.verts);
+    QuadWriter writer(this, *command->modelView);
+    for (int i = 0; i < triangles.indexCount; i += 6) writer.add(command, *quad++, {});
 }
 
 void Renderer::addMesh(TrianglesCommand* command) {
     const Triangles& triangles = command->triangles;
     const size_t verts = static_cast<uint32_t>(triangles.vertCount),
                  count = static_cast<uint32_t>(triangles.indexCount);
-    if (count == 0 || !makeRoom(verts, count)) return;
-    runFor(command).indexCount += count;
-    moveVertices(triangles.verts, verts, *command->modelView, vertices.data() + vertexCount);
-    for (size_t i = 0; i < count; ++i) {
-        indices[indexCount + i] = static_cast<uint16_t>(triangles.indices[i] + vertexCount - firstVertex);
-    }
-    vertexCount += verts;
-    indexCount += count;
-    vertexRoom = 0;
-}
-
-// The run that these triangles belong to.
-inline Renderer::Run& Renderer::runFor(TrianglesCommand* command) {
-    GLProgramState* state = command->state ? command->state : standard.get();
-    if (!open || open->run.texture != command->texture || open->run.state != state ||
-        open->run.blend != command->blend || open->globalZ != command->globalZ || trace) {
-        beginRun(command, state);
-    }
-    return open->run;
-}
-
-void Renderer::beginRun(TrianglesCommand* command, GLProgramState* state) {
-    add({command, command->globalZ, {command->texture, command->blend, state, firstVertex, indexCount, 0}});
-    open = &groups.back()->entries.back();
-}
-
-bool Renderer::makeRoom(size_t verts, size_t count) {
+    if (count == 0) return;
     const bool fits = verts <= mostVertices && count <= mostIndices;
     ENGINE_ASSERT(fits, "too many triangles for one command");
-    if (!fits) return false;
-    if (vertexCount + verts - firstVertex > mostVertices) {
-        firstVertex = vertexCount;
-        open = nullptr;
+    if (!fits) return;
+    makeRoom(command, false, verts);
+    const size_t first = static_cast<size_t>(nextVertex - vertices.data()) - firstVertex;
+    moveVertices(triangles.verts, verts, *command->modelView, nextVertex);
+    const size_t before = indices.size();
+    indices.resize(before + count);
+    for (size_t i = 0; i < count; ++i) {
+        indices[before + i] = static_cast<uint16_t>(triangles.indices[i] + first);
     }
-    if (vertexCount + verts > vertices.size()) vertices.resize(std::max(vertices.size() * 2, vertexCount + verts));
-    vertexRoom = std::min(vertices.size(), firstVertex + mostVertices) - vertexCount;
-    const size_t needed = indexCount + std::max(count, vertexRoom / 4 * 6) + 2;
-    if (needed > indices.size()) indices.resize(std::max(indices.size() * 2, needed));
-    return true;
+    nextVertex += (verts + 3) / 4 * 4;  // quads begin at multiples of 4
+}
+
+void Renderer::makeRoom(TrianglesCommand* command, bool quads, size_t verts) {
+    const size_t used = static_cast<size_t>(nextVertex - vertices.data());
+    const bool reached = used + verts <= firstVertex + mostVertices;
+    if (!reached || !open.command || open.run.quads != quads || !joins(*command)) {
+        endRun();
+        if (!reached) firstVertex = used;
+        const Run run{command->texture, command->blend, command->state, firstVertex, quads, 0, 0};
+        open = {command, command->globalZ, run};
+        open.run.firstIndex = nextIndex(run);
+    }
+    if (used + verts + 3 > vertices.size()) {
+        vertices.resize(std::max(vertices.size() * 2, used + verts + 3));
+        nextVertex = vertices.data() + used;
+    }
+    if (quads) quadsEnd = vertices.data() + std::min(vertices.size(), firstVertex + mostVertices) - 3;
+}
+
+void Renderer::endRun() {
+    if (!open.command) return;
+    Run& run = open.run;
+    run.indexCount = nextIndex(run) - run.firstIndex;
+    if (!run.state) run.state = standard;
+    add(open);
+    open.command = nullptr;
+    quadsEnd = nullptr;
+}
+
+size_t Renderer::nextIndex(const Run& run) const {
+    if (!run.quads) return indices.size();
+    return (static_cast<size_t>(nextVertex - vertices.data()) - firstVertex) / 4 * 6;
+}
+
+const uint16_t* Renderer::indicesOf(const Run& run) const {
+    return (run.quads ? Quad::indices : indices.data()) + run.firstIndex;
 }
 
 void Renderer::clear() {
@@ -412,12 +412,15 @@ void Renderer::clear() {
 
 void Renderer::reset() {
     for (Queue& queue : queues) queue.clear();
-    vertexCount = indexCount = firstVertex = 0;
-    vertexRoom = 0;
-    open = nullptr;
+    nextVertex = vertices.data();
+    firstVertex = 0;
+    indices.clear();
+    open.command = nullptr;
+    quadsEnd = nullptr;
 }
 
 void Renderer::render() {
+    endRun();
     if (queues[0].drawing) return;  // called by a command: what it added comes last
     draw(queues[0]);
     flush();
@@ -440,9 +443,9 @@ void Renderer::draw(Queue& queue) {
             draw(queues[static_cast<size_t>(static_cast<GroupCommand*>(entry.command)->getRenderQueueID())]);
         } else {
             flush();
-            open = nullptr;  // what it adds comes after all that stands here
             const auto& function = static_cast<CallbackCommand*>(entry.command)->func;
             if (function) function();
+            endRun();
         }
     }
     queue.clear();
@@ -455,12 +458,12 @@ void Renderer::draw(const Run& run) {
         batch = run;
         return;
     }
-    if (joined.empty() && run.firstIndex == batch.firstIndex + batch.indexCount) {
+    if (joined.empty() && run.quads == batch.quads && run.firstIndex == batch.firstIndex + batch.indexCount) {
         batch.indexCount += run.indexCount;
         return;
     }
     const auto append = [this](const Run& from) {
-        const uint16_t* first = &indices[from.firstIndex];
+        const uint16_t* first = indicesOf(from);
         joined.insert(joined.end(), first, first + from.indexCount);
     };
     if (joined.empty()) append(batch);
@@ -482,7 +485,7 @@ void Renderer::flush() {
         GLState::bindTexture(0, batch.texture ? batch.texture : white->getName());
         GLState::pointAttributes(&vertices[batch.firstVertex]);
         glDrawElements(GL_TRIANGLES, static_cast<int>(batch.indexCount), GL_UNSIGNED_SHORT,
-                       joined.empty() ? &indices[batch.firstIndex] : joined.data());
+                       joined.empty() ? indicesOf(batch) : joined.data());
     }
     batch.indexCount = 0;
     joined.clear();

@@ -27,16 +27,17 @@ static_assert(sizeof(Vertex) == 24, "vertex buffers and shaders rely on this lay
 // Copies vertices to where the matrix puts them.
 void moveVertices(const Vertex* from, size_t count, const Mat4& transform, Vertex* to);
 
-// A rectangle, upright in its own plane. In the order of a triangle strip; as triangles, indices 0 1 2 and 3 2 1.
+// A rectangle, in the order of a triangle strip.
 struct Quad {
     Vertex tl, bl, tr, br;
 
-    static constexpr uint16_t indices[6] = {0, 1, 2, 3, 2, 1};
+    static constexpr int most = 16384;     // in a row, that 16-bit indices reach
+    static const uint16_t* const indices;  // of so many, as triangles: 0 1 2, 3 2 1, then 4 5 6, 7 6 5 and so on
 };
 
 struct Triangles {
     const Vertex* verts = nullptr;
-    const uint16_t* indices = nullptr;  // Quad::indices: they are a Quad
+    const uint16_t* indices = nullptr;  // Quad::indices: verts are quads
     int vertCount = 0, indexCount = 0;
 };
 
@@ -173,6 +174,12 @@ public:
 };
 static_assert(sizeof(void*) != 8 || sizeof(TrianglesCommand) == 64, "one cache line");
 
+// A quad that is ready to be drawn wherever its node moves.
+struct alignas(64) Stamp {
+    Quad quad;                 // in the space of the node's parent, relative to the node's position
+    TrianglesCommand command;  // how it is drawn
+};
+
 // Calls a function in its turn, with everything before it already drawn and no buffer bound; also without GL.
 class CallbackCommand : public RenderCommand {
 public:
@@ -219,6 +226,7 @@ public:
 
 private:
     friend class GroupCommand;
+    friend class QuadWriter;
 
     // Triangles that one draw call may take.
     struct Run {
@@ -226,6 +234,7 @@ private:
         BlendFunc blend;
         GLProgramState* state = nullptr;
         size_t firstVertex = 0;  // that index 0 means
+        bool quads = false;      // with Quad::indices; else with those of the renderer
         size_t firstIndex = 0, indexCount = 0;
 
         bool sameState(const Run& other) const {
@@ -234,8 +243,8 @@ private:
         }
     };
     struct Entry {
-        RenderCommand* command;  // of a run the first one
-        float globalZ;
+        RenderCommand* command = nullptr;  // of a run the first one
+        float globalZ = 0;
         Run run;
     };
     struct Queue {
@@ -246,9 +255,14 @@ private:
     };
 
     void addMesh(TrianglesCommand* command);
-    Run& runFor(TrianglesCommand* command);
-    void beginRun(TrianglesCommand* command, GLProgramState* state);
-    bool makeRoom(size_t verts, size_t count);
+    bool joins(const TrianglesCommand& command) const {  // whether the open run may take its triangles
+        return open.run.texture == command.texture && open.run.state == command.state &&
+               open.run.blend == command.blend && open.globalZ == command.globalZ;
+    }
+    void makeRoom(TrianglesCommand* command, bool quads, size_t verts);  // in the open run, or in a new one
+    void endRun();
+    size_t nextIndex(const Run& run) const;
+    const uint16_t* indicesOf(const Run& run) const;
     int createQueue();
     void releaseQueue(int id);
     void add(const Entry& entry);
@@ -262,12 +276,13 @@ private:
     unsigned drawnBatches = 0;
 
     // The triangles of this frame, in order of arrival. Their vertices are moved already.
-    std::vector<Vertex> vertices;
-    std::vector<uint16_t> indices;
-    size_t vertexCount = 0, indexCount = 0;
+    std::vector<Vertex> vertices;   // and room for more
+    std::vector<uint16_t> indices;  // of all but quads
+    Vertex* nextVertex = nullptr;
     size_t firstVertex = 0;  // that index 0 means: they have 16 bits
-    size_t vertexRoom = 0;   // how many may come, all of them in quads, before makeRoom must be asked
-    Entry* open = nullptr;   // the run that the next triangles may join
+
+    Entry open;                  // the run that comes in now; without a command: none
+    Vertex* quadsEnd = nullptr;  // where it has no room for another quad; null unless it is one of quads
 
     Run batch;                     // the next draw call
     std::vector<uint16_t> joined;  // its indices, if they come from several places

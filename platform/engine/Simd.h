@@ -5,8 +5,8 @@
 
 namespace engine {
 
-// Four floats that are computed at once. Only for what happens to thousands of nodes in every frame; no header of the
-// engine shows it.
+// Four floats that are computed at once. Only for what happens to thousands of nodes in every frame; whoever uses the
+// engine never sees it.
 typedef float Four __attribute__((vector_size(16)));
 
 // From four floats in a row that begin at a multiple of 16 bytes: a column of a Mat4, for example.

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cstring>
+#include <typeinfo>
 #include <utility>
 
 #include "engine/Director.h"
+#include "engine/Quads.h"
 
 namespace engine {
 
@@ -84,7 +86,7 @@ Sprite* Sprite::createWithTexture(Texture* texture, const Rect& rect, bool rotat
 
 Sprite::Sprite() {
     Node::setAnchorPoint({0.5f, 0.5f});
-    command.blend = BlendFunc::plain();
+    picture.command.blend = BlendFunc::plain();
 }
 
 Sprite::~Sprite() {
@@ -113,11 +115,11 @@ void Sprite::setTexture(Texture* value) {
 void Sprite::showTexture(Texture* value) {
     const bool premultiplied = value && value->hasPremultipliedAlpha();
     if (premultiplied != (texture && texture->hasPremultipliedAlpha())) {
-        command.blend = premultiplied ? BlendFunc::premultiplied() : BlendFunc::plain();
+        picture.command.blend = premultiplied ? BlendFunc::premultiplied() : BlendFunc::plain();
         Node::setOpacityModifyRGB(premultiplied);
     }
     texture = value;
-    command.texture = texture ? texture->getName() : 0;
+    picture.command.texture = texture ? texture->getName() : 0;
 }
 
 void Sprite::setSpriteFrame(SpriteFrame* frame) {
@@ -213,7 +215,7 @@ void Sprite::updateQuad() {
     show(br, rectRotated ? u : uEnd, vEnd);
 
     const bool empty = size.width == 0 || size.height == 0;
-    command.triangles =
+    picture.command.triangles =
         polygon ? Triangles{polygon->verts.data(), polygon->indices.data(), static_cast<int>(polygon->verts.size()),
                             static_cast<int>(polygon->indices.size())}
                 : Triangles{&quad.tl, Quad::indices, 4, empty ? 0 : 6};
@@ -229,6 +231,7 @@ void Sprite::flipPolygon(bool x, bool y) {
 }
 
 void Sprite::updateColor() {
+    dropStamp();
     const int alpha = getDisplayedOpacity(), factor = Node::isOpacityModifyRGB() ? alpha : 255;
     const Color3& color = getDisplayedColor();
     const auto paint = [&](Vertex& corner) {
@@ -256,7 +259,18 @@ void Sprite::updateDisplayedColor(const Color3& parentColor) {
     updateColor();
 }
 
+void Sprite::visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) {
+    const Triangles& shown = picture.command.triangles;
+    const bool onlyQuad = &typeid(*this) == &typeid(Sprite) &&  // a subclass may draw anything
+                          shown.indices == Quad::indices && shown.indexCount > 0 && !renderer->trace;
+    if (!onlyQuad || !makeStamp(&picture, quad)) return Node::visit(renderer, parentTransform, parentFlags);
+    if (Node::isVisible()) {
+        QuadWriter(renderer, parentTransform).add(&picture.command, picture.quad, Node::getPosition());
+    }
+}
+
 void Sprite::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
+    TrianglesCommand& command = picture.command;
     command.globalZ = getGlobalZOrder();
     command.state = Node::getGLProgramState();
     command.modelView = &transform;
@@ -273,12 +287,6 @@ void Sprite::childDetached(Node* child) {
 }
 
 // Batches.
-
-namespace {
-
-constexpr int mostQuads = 16384;  // that 16-bit indices reach
-
-}  // namespace
 
 TextureAtlas::~TextureAtlas() {
     if (texture) texture->release();
@@ -300,7 +308,7 @@ bool TextureAtlas::initWithTexture(Texture* value, int capacity) {
 
 // Buffers as large as the quads may become before the next call, so that drawing never has to make any.
 void TextureAtlas::reserve(int capacity) {
-    room = std::min(std::max(capacity, room), mostQuads);
+    room = std::min(std::max(capacity, room), Quad::most);
     quads.reserve(static_cast<size_t>(room));
     if (!GLState::available() || uploaded >= room) return;
     uploaded = room;
@@ -312,20 +320,14 @@ void TextureAtlas::reserve(int capacity) {
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
     glBufferData(GL_ARRAY_BUFFER, room * static_cast<int>(sizeof(Quad)), nullptr, GL_DYNAMIC_DRAW);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
-    std::vector<uint16_t> indices;
-    indices.reserve(static_cast<size_t>(room) * 6);
-    for (int i = 0; i < room; ++i) {
-        for (const uint16_t corner : Quad::indices) indices.push_back(static_cast<uint16_t>(i * 4 + corner));
-    }
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint16_t)), indices.data(),
-                 GL_STATIC_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, room * static_cast<int>(6 * sizeof(uint16_t)), Quad::indices, GL_STATIC_DRAW);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
 }
 
 void TextureAtlas::setQuads(const Quad* values, int count) {
-    ENGINE_ASSERT(count <= mostQuads, "a texture atlas has room for 16384 quads, not for " + std::to_string(count));
-    count = std::min(count, mostQuads);
+    ENGINE_ASSERT(count <= Quad::most, "a texture atlas has room for 16384 quads, not for " + std::to_string(count));
+    count = std::min(count, Quad::most);
     reserve(count > room ? std::max(count, room * 2) : room);
     const auto size = static_cast<size_t>(count);
     if (size == quads.size() && std::memcmp(quads.data(), values, size * sizeof(Quad)) == 0) return;
@@ -350,7 +352,7 @@ void TextureAtlas::drawNumberOfQuads(unsigned count, unsigned start) {
     GLState::pointAttributes(nullptr);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
     glDrawElements(GL_TRIANGLES, static_cast<int>(count * 6), GL_UNSIGNED_SHORT,
-                   reinterpret_cast<const void*>(start * sizeof(Quad::indices)));
+                   reinterpret_cast<const void*>(start * 6 * sizeof(uint16_t)));
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
 }

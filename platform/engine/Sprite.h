@@ -83,8 +83,8 @@ public:
     bool isFlippedX() const { return flippedX; }
     void setFlippedY(bool value);
     bool isFlippedY() const { return flippedY; }
-    void setBlendFunc(const BlendFunc& value) { command.blend = value; }
-    const BlendFunc& getBlendFunc() const { return command.blend; }
+    void setBlendFunc(const BlendFunc& value) { picture.command.blend = value; }
+    const BlendFunc& getBlendFunc() const { return picture.command.blend; }
 
     const Quad& getQuad() const { return quad; }                 // in the sprite's own space
     SpriteBatchNode* getBatchNode() const { return batchNode; }  // null when it draws itself
@@ -92,6 +92,7 @@ public:
     void setOpacityModifyRGB(bool value) override;
     void updateDisplayedOpacity(uint8_t parentOpacity) override;
     void updateDisplayedColor(const Color3& parentColor) override;
+    void visit(Renderer* renderer, const Mat4& parentTransform, uint32_t parentFlags) override;
     void draw(Renderer* renderer, const Mat4& transform, uint32_t flags) override;
 
 protected:
@@ -107,7 +108,7 @@ private:
     void updateColor();
     void flipPolygon(bool x, bool y);
 
-    TrianglesCommand command;  // of the quad, or of the polygon if there is one; always ready
+    Stamp picture;  // its command is always ready: for the quad, or for the polygon if there is one
     Quad quad;
     RefPtr<Texture> texture;
     RefPtr<SpriteFrame> spriteFrame;       // null when the sprite shows something else than a whole frame

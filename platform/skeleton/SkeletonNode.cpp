@@ -14,18 +14,6 @@ std::shared_ptr<const RigData> orEmpty(std::shared_ptr<const RigData> data) {
     return data ? std::move(data) : empty;
 }
 
-// The two triangles of each quad, for the largest figure.
-uint16_t* quadIndices() {
-    static std::vector<uint16_t> indices = [] {
-        std::vector<uint16_t> all;
-        for (size_t corner = 0; corner < 4 * MOST_SLOTS; corner += 4) {
-            for (const size_t i : {0, 1, 2, 3, 2, 1}) all.push_back(static_cast<uint16_t>(corner + i));
-        }
-        return all;
-    }();
-    return indices.data();
-}
-
 uint8_t toByte(float part) { return static_cast<uint8_t>(std::max(0.f, std::min(part, 1.f)) * 255 + 0.5f); }
 
 }  // namespace
@@ -113,7 +101,7 @@ void SkeletonNode::draw(engine::Renderer* renderer, const engine::Mat4& transfor
             if (used == commands.size()) commands.emplace_back();
             commands[used++].init(getGlobalZOrder(), texture ? texture->getName() : 0, getGLProgramState(),
                                   premultiplied ? engine::BlendFunc::premultiplied() : engine::BlendFunc::plain(),
-                                  {vertices.data() + vertices.size(), quadIndices(), 0, 0}, transform, flags);
+                                  {vertices.data() + vertices.size(), engine::Quad::indices, 0, 0}, transform, flags);
         }
         const Color& color = pose.getColor(slot);
         const float alpha = color[3] * opacity, strength = premultiplied ? alpha / 255 : 1.f / 255;

@@ -187,6 +187,19 @@ TEST_F(Actions, AStoppedActionHasNoTarget) {
     EXPECT_EQ(stopped->getReferenceCount(), 1u);
 }
 
+TEST_F(Actions, OthersMaySayThemselvesWhenTheyAreDone) {
+    struct Count : Action {
+        void step(float) override { ++steps; }
+        bool isDone() const override { return steps == 3; }
+        int steps = 0;
+    };
+    const auto count = RefPtr<Count>::adopt(new Count);
+    node->runAction(count);
+    run(5);
+    EXPECT_EQ(count->steps, 3);
+    EXPECT_EQ(count->getTarget(), nullptr);
+}
+
 TEST_F(Actions, ATweenMayReplaceItself) {
     Tweened* tweened = addTweened();
     RefPtr<Action> current(tweened->runAction(Tween::create(1, "a", 0, 1)));

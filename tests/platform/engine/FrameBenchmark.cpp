@@ -1,5 +1,5 @@
 // What a frame with 5,000 moving sprites from four textures costs the processor, beside a loop written by hand that
-// moves as many, fills the same vertex and index arrays and makes the same GL calls. The engine may take twice as long.
+// moves as many, fills the same vertex array and makes the same GL calls. The engine may take twice as long.
 //
 // "driver" draws to one pixel, so that the software driver's pixels don't count; its vertices still do, and drown all
 // else. GALLIUM_NOOP=1 leaves only the driver's handling of the calls. "noDriver" makes the calls without a context.
@@ -73,10 +73,7 @@ public:
     void frame() {
         Director::getInstance()->getRenderer()->clear();
         Vertex* vertex = vertices.data();
-        uint16_t* index = indices.data();
         for (Moving& one : all) {
-            const auto first = vertex - vertices.data();
-            for (const int corner : Quad::indices) *index++ = static_cast<uint16_t>(first + corner);
             one.elapsed += dt;
             one.place = one.from.lerp(one.to, static_cast<float>(one.elapsed / duration));
             for (const Vertex& corner : one.corners) {
@@ -93,7 +90,7 @@ public:
             GLState::bindTexture(0, pictures[static_cast<size_t>(i)]->getName());
             GLState::pointAttributes(vertices.data());
             glDrawElements(GL_TRIANGLES, count / textures * 6, GL_UNSIGNED_SHORT,
-                           &indices[static_cast<size_t>(i * count / textures * 6)]);
+                           Quad::indices + static_cast<size_t>(i * count / textures * 6));
         }
     }
 
@@ -106,7 +103,6 @@ private:
     std::vector<RefPtr<Texture>> pictures;
     std::vector<Moving> all;
     std::vector<Vertex> vertices = std::vector<Vertex>(count * 4);
-    std::vector<uint16_t> indices = std::vector<uint16_t>(count * 6);
     RefPtr<GLProgramState> state{GLProgramState::forName("Sprite")};
 };
 

@@ -212,6 +212,21 @@ TEST(Renderer, EqualNeighboursShareACallWhereverTheyWereAdded) {
     EXPECT_EQ(colorAt(22, 2), Color4(1, 1, 1, 255));
 }
 
+TEST(Renderer, ForgetsWhatWasNotDrawn) {
+    openScreen();
+    Scene* scene = runNewScene();
+    const auto texture = makeTexture(1, white);
+    Sprite* sprite = addSprite(scene, texture, {0, 0, 10, 10});
+    drawFrame();
+    scene->visit(renderer(), Mat4(), 0);
+    renderer()->clear();
+    sprite->setPosition(20, 0);
+    drawFrame();
+    EXPECT_EQ(renderer()->getDrawnBatches(), 1u);
+    EXPECT_EQ(colorAt(5, 5), Color4(0, 0, 0, 255));
+    EXPECT_EQ(colorAt(25, 5), Color4(255, 255, 255, 255));
+}
+
 TEST(Renderer, DrawsMoreThanSixteenBitsReach) {
     openScreen();
     Scene* scene = runNewScene();

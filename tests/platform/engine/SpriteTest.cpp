@@ -179,9 +179,111 @@ TEST(Sprite, DrawsPolygons) {
     sprite->setSpriteFrame(frame);  // still flipped
     drawFrame();
     EXPECT_EQ(cornersAt(0, 0, 20, 20), (std::vector<Color4>{black, red, red, red}));
+
+    // It shares a call with its neighbours, whatever their shape.
+    Sprite* square = Sprite::createWithTexture(texture, {0, 0, 10, 10});
+    square->setPosition(10, 10);
+    scene->addChild(square);
+    Sprite* below = Sprite::createWithTexture(texture, {0, 0, 10, 10});
+    below->setPosition(20, 20);
+    scene->addChild(below, -1);
+    drawFrame();
+    EXPECT_EQ(Director::getInstance()->getRenderer()->getDrawnBatches(), 1u);
+    EXPECT_EQ(cornersAt(0, 0, 20, 20), (std::vector<Color4>{black, red, red, red}));
+    EXPECT_EQ(colorAt(10, 10), white);
+    EXPECT_EQ(colorAt(22, 22), white);
+
     sprite->setTextureRect({0, 0, 20, 20});
     drawFrame();
     EXPECT_EQ(cornersAt(0, 0, 20, 20), (std::vector<Color4>{red, red, red, red}));
+}
+
+// Sprites that only move are drawn from what the frame before made ready; all else must be seen at once.
+TEST(Sprite, ShowsEveryChangeInTheNextFrame) {
+    openScreen();
+    const auto texture = fourColors(), other = makeTexture(2, {white, blue, red, green});
+    const auto frame = RefPtr<SpriteFrame>(SpriteFrame::create(other, {0, 0, 2, 1}, false, {}, {2, 2}));
+    const AffineTransform additional{1, 0, 0.5f, 1, 3, 0};
+    GLProgram* red = GLProgram::create(
+        "attribute vec4 a_position; uniform mat4 u_matrix; void main() { gl_Position = u_matrix * a_position; }",
+        "void main() { gl_FragColor = vec4(1, 0, 0, 1); }");
+    const std::vector<std::pair<std::string, std::function<void(Sprite*)>>> changes = {
+        {"position", [](Sprite* s) { s->setPosition(40, 40); }},
+        {"position x", [](Sprite* s) { s->setPositionX(40); }},
+        {"scale", [](Sprite* s) { s->setScale(5); }},
+        {"two scales", [](Sprite* s) { s->setScale(5, 7); }},
+        {"scale x", [](Sprite* s) { s->setScaleX(5); }},
+        {"scale y", [](Sprite* s) { s->setScaleY(5); }},
+        {"rotation", [](Sprite* s) { s->setRotation(30); }},
+        {"skew x", [](Sprite* s) { s->setRotationSkewX(30); }},
+        {"skew y", [](Sprite* s) { s->setRotationSkewY(30); }},
+        {"rotation in space",
+         [](Sprite* s) {
+             s->setRotationQuat(Quaternion({0, 1, 0}, 1));
+         }},
+        {"additional transform", [&](Sprite* s) { s->setAdditionalTransform(&additional); }},
+        {"anchor",
+         [](Sprite* s) {
+             s->setAnchorPoint({0, 0});
+         }},
+        {"anchor in points",
+         [](Sprite* s) {
+             s->setAnchorPointInPoints({0, 0});
+         }},
+        {"content size",
+         [](Sprite* s) {
+             s->setContentSize({4, 4});
+         }},
+        {"visible", [](Sprite* s) { s->setVisible(false); }},
+        {"opacity", [](Sprite* s) { s->setOpacity(100); }},
+        {"colour",
+         [](Sprite* s) {
+             s->setColor({255, 100, 100});
+         }},
+        {"colour modified by opacity", [](Sprite* s) { s->setOpacity(100), s->setOpacityModifyRGB(true); }},
+        {"blend",
+         [](Sprite* s) {
+             s->setBlendFunc({0, 1});
+         }},
+        {"flipped", [](Sprite* s) { s->setFlippedX(true); }},
+        {"texture", [&](Sprite* s) { s->setTexture(other); }},
+        {"rectangle",
+         [](Sprite* s) {
+             s->setTextureRect({0, 0, 1, 2});
+         }},
+        {"frame", [&](Sprite* s) { s->setSpriteFrame(frame); }},
+        {"program", [&](Sprite* s) { s->setGLProgram(red); }},
+        {"global z", [](Sprite* s) { s->setGlobalZOrder(-1); }},
+        {"child", [&](Sprite* s) { s->addChild(Sprite::createWithTexture(other)); }},
+        {"moved parent", [](Sprite* s) { s->getParent()->setScale(1, 2); }},
+        {"hidden parent", [](Sprite* s) { s->getParent()->setVisible(false); }},
+        {"faded parent",
+         [](Sprite* s) { s->getParent()->setCascadeOpacityEnabled(true), s->getParent()->setOpacity(9); }},
+    };
+    const auto build = [&] {
+        Node* parent = Node::create();
+        runNewScene()->addChild(parent);
+        parent->addChild(ColorLayer::create({9, 9, 9, 255}, 30, 30));
+        Sprite* sprite = Sprite::createWithTexture(texture);
+        sprite->setScale(10);
+        sprite->setPosition(20, 20);
+        parent->addChild(sprite);
+        return sprite;
+    };
+    const auto picture = [] {
+        drawFrame();
+        return openScreen()->readPixels();
+    };
+    for (const auto& [name, change] : changes) {
+        change(build());
+        const auto expected = picture();
+        Sprite* sprite = build();
+        const auto before = picture();
+        change(sprite);
+        EXPECT_EQ(picture(), expected) << name;
+        EXPECT_EQ(picture(), expected) << name;
+        EXPECT_NE(before, expected) << name;
+    }
 }
 
 TEST(SpriteBatchNode, DrawsAllInOneCallWhereTheyWouldBe) {
