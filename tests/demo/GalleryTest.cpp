@@ -22,7 +22,7 @@ engine::RefPtr<engine::Image> load(const std::string& file) {
 TEST(Gallery, LooksAsItDid) {
     const std::string stored = "tests/demo/gallery.png", drawn = testing::TempDir() + "gallery.png";
     const std::string command =
-        "SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy " GALLERY " --frames 80 --dt 0.0166667 --shot 80:" + drawn;
+        "SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy '" GALLERY "' --frames 80 --dt 0.0166667 --shot 80:" + drawn;
     ASSERT_EQ(std::system(command.c_str()), 0);
     const auto expected = load(stored), now = load(drawn);
     ASSERT_EQ(now->width, expected->width);

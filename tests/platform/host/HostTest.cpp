@@ -55,7 +55,7 @@ protected:
     ~HostTest() override { std::filesystem::remove_all(folder); }
 
     std::string command(const std::string& options) const {
-        return "cd " + folder + " && SDL_AUDIODRIVER=dummy exec " TEST_GAME " --home home " + options;
+        return "cd " + folder + " && SDL_AUDIODRIVER=dummy exec '" TEST_GAME "' --home home " + options;
     }
     std::string script(const std::string& text) const {
         std::ofstream(folder + "/script.txt") << text;
@@ -124,7 +124,7 @@ TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
         Command game(command("--size 300x200"));
         EXPECT_TRUE(game.reach("start"));
         const auto act = [](const std::string& actions) {
-            return std::system(("xdotool search --sync --onlyvisible --name '^Test_game$' " + actions).c_str());
+            return std::system(("timeout 20 xdotool search --sync --onlyvisible --name '^Test_game$' " + actions).c_str());
         };
         EXPECT_EQ(act("mousemove --sync --window %1 100 50 mousedown 1"), 0);
         EXPECT_TRUE(game.reach("began 100 150"));
