@@ -124,7 +124,8 @@ TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
         Command game(command("--size 300x200"));
         EXPECT_TRUE(game.reach("start"));
         const auto act = [](const std::string& actions) {
-            return std::system(("timeout 20 xdotool search --sync --onlyvisible --name '^Test_game$' " + actions).c_str());
+            return std::system(
+                ("timeout 20 xdotool search --sync --onlyvisible --name '^Test_game$' " + actions).c_str());
         };
         EXPECT_EQ(act("mousemove --sync --window %1 100 50 mousedown 1"), 0);
         EXPECT_TRUE(game.reach("began 100 150"));
