@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <future>
+#include <memory>
 #include <thread>
 
 namespace {
@@ -26,16 +27,26 @@ void stepUntil(Happened happened) {
     }
 }
 
-// Until the background thread has done, and left to the main thread, everything queued before.
-void waitForBackground() {
-    std::promise<void> reached;
-    for (int i = 0; i < 2; ++i) {  // the second one starts after the first one was handed back
-        manager().addTask(makeTask([&, i](Task*) {
-            if (i == 1) reached.set_value();
+// The background thread between two tasks: it has left everything queued before to the main thread, and until the end
+// of the scope it holds none of the locks, so that one step of the main thread does all there is to do.
+class BackgroundAtRest {
+public:
+    BackgroundAtRest() {
+        manager().addTask(makeTask([](Task*) {}));  // handed back before the next one starts
+        manager().addTask(makeTask([rest = rest](Task*) {
+            rest->reached.set_value();
+            rest->over.get_future().wait();
         }));
+        rest->reached.get_future().wait();
     }
-    reached.get_future().wait();
-}
+    ~BackgroundAtRest() { rest->over.set_value(); }
+
+private:
+    struct Rest {
+        std::promise<void> reached, over;
+    };
+    std::shared_ptr<Rest> rest = std::make_shared<Rest>();
+};
 
 }  // namespace
 
@@ -67,7 +78,7 @@ TEST(ThreadManager, RunsTasksInOrderAndCompletesThemOnTheMainThread) {
             manager().performInMainThread([&order, name] { order += char('A' + name - '1'); });
         }));
     }
-    waitForBackground();
+    const BackgroundAtRest rest;
     EXPECT_EQ(order, "123");
     manager().mainThreadRunloop(0);
     EXPECT_EQ(order, "123abcABC");
@@ -96,7 +107,7 @@ TEST(ThreadManager, ACallbackMayWaitForAWorker) {
     manager().addOneTimeTask(makeTask([&](Task* task) {
         task->addCompleteCallback([&] {
             manager().addTask(makeTask([](Task*) {}));
-            waitForBackground();
+            BackgroundAtRest();
             waited = true;
         });
     }));
@@ -129,7 +140,7 @@ TEST(ThreadManager, AnInfiniteTaskMayBeEndedByALaterCallback) {
         manager().addTask(makeTask(
             [endless](Task* task) { task->addCompleteCallback([endless] { endless->setInfinitTask(false); }); }));
     }
-    waitForBackground();
+    const BackgroundAtRest rest;
     manager().mainThreadRunloop(0);
     EXPECT_TRUE(alive.expired());
 }
