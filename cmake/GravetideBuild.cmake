@@ -7,8 +7,9 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
-    set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
+    # One cache serves all checkouts, wherever they lie.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+    set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 
 # Two devices must compute the same battle: no fused multiply-add, no fast-math, anywhere.
@@ -20,6 +21,7 @@ endif()
 # Reports name a source file by its path in the project.
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}) # ccache may pass sources by relative paths
 add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${up}=")
+add_compile_definitions(_FILE_OFFSET_BITS=64) # or 32-bit code can't list a folder of a large file system
 add_link_options(-rdynamic) # stack traces show function names
 
 if(GRAVETIDE_SANITIZE)
@@ -30,13 +32,14 @@ endif()
 
 set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
 
-# gravetide_library(NAME [FOLDERS folder...] [FILES file...] [LINK library...] [USE library...])
-# One box of the house. Its sources are those of the folders (this one, unless told otherwise; subfolders not
-# included) or the files named. Whoever links it may include what it LINKs, but not what it only USEs inside.
+# gravetide_library(NAME [FOLDERS folder...] [TREES folder...] [FILES file...] [EXCEPT file...]
+#     [LINK library...] [USE library...])
+# One box of the house. Its sources are those of the FOLDERS (this one, unless told otherwise), those of the TREES with
+# all their subfolders, and the FILES. Whoever links it may include what it LINKs, but not what it only USEs inside.
 # GRAVETIDE_ROOT is the folder that its include paths begin in.
 function(gravetide_library name)
-    cmake_parse_arguments(ARG "" "" "FOLDERS;FILES;LINK;USE" ${ARGN})
-    if(NOT ARG_FOLDERS AND NOT ARG_FILES)
+    cmake_parse_arguments(ARG "" "" "FOLDERS;TREES;FILES;EXCEPT;LINK;USE" ${ARGN})
+    if(NOT ARG_FOLDERS AND NOT ARG_TREES AND NOT ARG_FILES)
         set(ARG_FOLDERS .)
     endif()
     set(sources ${ARG_FILES})
@@ -44,6 +47,18 @@ function(gravetide_library name)
         file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp)
         list(APPEND sources ${found})
     endforeach()
+    foreach(tree ${ARG_TREES})
+        file(GLOB_RECURSE found CONFIGURE_DEPENDS ${tree}/*.cpp)
+        list(APPEND sources ${found})
+    endforeach()
+    foreach(file ${ARG_EXCEPT})
+        list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/${file})
+    endforeach()
+    if(NOT sources) # a box that is still empty
+        add_library(${name} INTERFACE)
+        target_link_libraries(${name} INTERFACE ${ARG_LINK})
+        return()
+    endif()
     add_library(${name} STATIC ${sources})
     target_compile_options(${name} PRIVATE ${GRAVETIDE_WARNINGS})
     target_include_directories(${name} PUBLIC ${GRAVETIDE_ROOT})

@@ -49,7 +49,7 @@ struct Settings {
     int waves = 0;  // all
     bool pictures = false;
     std::string room = "demo";
-    std::string data = "demo/data/game.json";
+    std::string data = "demo/data";
 };
 
 bool parse(int argc, char** argv, Settings& settings) {

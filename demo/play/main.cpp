@@ -44,7 +44,7 @@ struct Settings {
     int speed = 5;
     bool log = false;
     std::string commands, record, hashes, check;
-    std::string data = "demo/data/game.json";
+    std::string data = "demo/data";
 };
 
 bool parse(int argc, char** argv, Settings& settings) {

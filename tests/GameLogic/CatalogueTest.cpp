@@ -10,17 +10,13 @@
 #include "GameLogic/Map/MapPointArticle.h"
 #include "QK/Observer/Observer.h"
 #include "support/Asserts.h"
+#include "support/Sections.h"
 
 namespace {
 
 using Texts = std::vector<std::string>;
 using Record = std::map<std::string, Amf>;
 using List = std::vector<Amf>;
-
-void deliver(const std::string& section, const Amf& data) {
-    Observer<UpdateStaticAmfProtocol>::notify(nullptr, &UpdateStaticAmfProtocol::updateAdminAmf, section,
-                                              std::make_shared<const Amf>(data));
-}
 
 }  // namespace
 

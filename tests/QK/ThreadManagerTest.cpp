@@ -7,46 +7,11 @@
 #include <memory>
 #include <thread>
 
+#include "support/Threads.h"
+
 namespace {
 
 ThreadManager& manager() { return *ThreadManager::instance(); }
-
-struct Worker {
-    void work(Task* task, std::function<void(Task*)> what) { what(task); }
-};
-Worker worker;
-
-Task* makeTask(std::function<void(Task*)> work) { return TaskCreate::create(&worker, &Worker::work, nullptr, work); }
-
-// Steps of the main thread until what they bring about has happened.
-template <class Happened>
-void stepUntil(Happened happened) {
-    while (!happened()) {
-        manager().mainThreadRunloop(0);
-        std::this_thread::yield();
-    }
-}
-
-// The background thread between two tasks: it has left everything queued before to the main thread, and until the end
-// of the scope it holds none of the locks, so that one step of the main thread does all there is to do.
-class BackgroundAtRest {
-public:
-    BackgroundAtRest() {
-        manager().addTask(makeTask([](Task*) {}));  // handed back before the next one starts
-        manager().addTask(makeTask([rest = rest](Task*) {
-            rest->reached.set_value();
-            rest->over.get_future().wait();
-        }));
-        rest->reached.get_future().wait();
-    }
-    ~BackgroundAtRest() { rest->over.set_value(); }
-
-private:
-    struct Rest {
-        std::promise<void> reached, over;
-    };
-    std::shared_ptr<Rest> rest = std::make_shared<Rest>();
-};
 
 }  // namespace
 

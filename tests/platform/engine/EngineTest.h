@@ -6,10 +6,8 @@
 #include <vector>
 
 #include "engine/Director.h"
+#include "support/Scene.h"
 
 // The assertions and log lines of the engine since the last call, oldest first. Assertions that no test takes fail it.
 std::vector<std::string> takeAsserts();
 std::vector<std::string> takeLog();
-
-// A new running scene. What ran before is gone.
-engine::Scene* runNewScene();

@@ -1,8 +1,8 @@
 #include "engine/Label.h"
 
 #include "EngineTest.h"
-#include "Screen.h"
 #include "engine/Files.h"
+#include "support/Screen.h"
 
 using namespace engine;
 

@@ -5,8 +5,8 @@
 #include <map>
 
 #include "EngineTest.h"
-#include "Screen.h"
 #include "engine/Sprite.h"
+#include "support/Screen.h"
 
 using namespace engine;
 

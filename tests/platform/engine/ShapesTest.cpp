@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "EngineTest.h"
-#include "Screen.h"
+#include "support/Screen.h"
 
 using namespace engine;
 

@@ -1,8 +1,8 @@
 #include "engine/Sprite.h"
 
 #include "EngineTest.h"
-#include "Folder.h"
-#include "Screen.h"
+#include "support/Folder.h"
+#include "support/Screen.h"
 
 using namespace engine;
 

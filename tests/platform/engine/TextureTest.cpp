@@ -1,9 +1,9 @@
 #include "engine/Texture.h"
 
 #include "EngineTest.h"
-#include "Folder.h"
-#include "Screen.h"
 #include "engine/Sprite.h"
+#include "support/Folder.h"
+#include "support/Screen.h"
 
 using namespace engine;
 

@@ -25,12 +25,6 @@ class CleanEnd : public testing::EmptyTestEventListener {
 std::vector<std::string> takeAsserts() { return std::exchange(asserts, {}); }
 std::vector<std::string> takeLog() { return std::exchange(logged, {}); }
 
-engine::Scene* runNewScene() {
-    engine::Scene* scene = engine::Scene::create();
-    engine::Director::getInstance()->runWithScene(scene);
-    return scene;
-}
-
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     engine::hooks().onAssert = [](const char*, const char*, int, const std::string& text) { asserts.push_back(text); };

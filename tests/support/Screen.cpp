@@ -1,4 +1,4 @@
-#include "Screen.h"
+#include "support/Screen.h"
 
 #include <cstdlib>
 
