@@ -75,10 +75,12 @@ private:
     };
 
     // Main thread
+    Attempt makeAttempt(TransportKind kind, int number);
     void socketConnectingTimeout(int number);
     void connectToHostCallbackMainThread(bool connected, const Attempt& attempt);
-    void accept(const ConnectParamsRes& attempt);
-    void destroyTransport(EservTransport* detached);
+    void attach(const ConnectParamsRes& attempt);
+    void reportOutcome(bool connected, const ConnectParamsRes& attempt);
+    void destroyTransport(EservTransport* unwanted);
     void reportTransportError();
     void clearStatistics();
     bool isHttpPossible() const;

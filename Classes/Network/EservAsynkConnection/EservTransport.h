@@ -24,6 +24,9 @@ class EservTransport : public Noncopyable {
 public:
     using Batch = std::vector<std::shared_ptr<const Amf>>;  // shared with the main thread: only to be read
 
+    // How a reader lets half a second pass before it tries again. Tests put in their own.
+    static void (*pauseReading)();
+
     explicit EservTransport(std::shared_ptr<EservAsynkConnection> connection);
 
     // Deletes the transport. While a read is in flight it only lets go of the connection, and the end of that read

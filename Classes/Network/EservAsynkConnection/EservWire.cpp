@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdio>
 
 #include "Network/ForLog.h"
@@ -37,6 +38,16 @@ int readLength(std::string_view bytes) {
     int length = 0;
     if (bytes.size() >= fieldSize) Amf::decodeInt(length, bytes.data(), fieldSize);
     return length;
+}
+
+// Roughly, in bytes.
+size_t memoryOf(const Amf& value) {
+    size_t bytes = sizeof(Amf);
+    if (value.type() == Amf::ByteArray) return bytes + value.byteArray().size();
+    if (!value.isArray()) return bytes + value.strLen();
+    for (const auto& member : value) bytes += sizeof(std::string) + member.first.size() + memoryOf(member.second);
+    for (const Amf& element : value.vecValue()) bytes += memoryOf(element);
+    return bytes;
 }
 
 bool isValidLength(int length) { return length >= 1 && length <= maxMessageLength; }
@@ -126,6 +137,12 @@ bool decodeMessage(std::string_view message, bool compressed, Amf* value) {
     return true;
 }
 
+bool ReadBudget::decode(std::string_view message, bool compressed, Amf* value) {
+    const bool decoded = decodeMessage(message, compressed, value);
+    left -= decoded ? std::min(left, unpackedSize(message, compressed) + memoryOf(*value)) : left;
+    return decoded;
+}
+
 std::string socketFrame(const Amf& value, bool compressed) {
     std::string frame = markerIf(compressed);
     return appendFrame(frame, value, compressed) ? frame : "";
@@ -183,7 +200,7 @@ LongPollAnswer readLongPollBody(std::string_view body, bool compressed) {
         answer.markerMissing = true;
         return answer;
     }
-    size_t unpacked = 0;
+    ReadBudget budget;
     while (!body.empty()) {
         if (body.size() < fieldSize) {
             runPastTheEnd(answer);
@@ -200,19 +217,17 @@ LongPollAnswer readLongPollBody(std::string_view body, bool compressed) {
             runPastTheEnd(answer);
             break;
         }
-        if (unpacked > maxUnpackedPerRead) {
+        if (budget.isSpent()) {
             answer.error = "Long poll answer is too large";
             QK_ASSERT(false, answer.error);
             break;
         }
-        const std::string_view bytes = body.substr(0, length);
-        body.remove_prefix(length);
 
         Amf message;
-        const bool decoded = decodeMessage(bytes, compressed, &message);
+        const bool decoded = budget.decode(body.substr(0, length), compressed, &message);
         QK_ASSERT(decoded, "Failed to decode amf! Gzipped skill: " << compressed << ". Transport: http.");
         if (!takeMessage(std::move(message), answer)) break;
-        unpacked += unpackedSize(bytes, compressed);
+        body.remove_prefix(length);
     }
     return answer;
 }

@@ -22,8 +22,6 @@
 namespace EservWire {
 
 constexpr int maxMessageLength = 65239999;  // that a reader takes
-// What one read may unpack in all. A message is smaller, but there is no end to their number.
-constexpr size_t maxUnpackedPerRead = 256 << 20;
 
 // Messages
 std::string zlibCompress(std::string_view bytes);  // the size, then the stream
@@ -31,6 +29,17 @@ std::string encodeMessage(const Amf& value, bool compressed);
 size_t unpackedSize(std::string_view message, bool compressed);  // as it claims: ask before decoding a stranger's
 // False leaves the value undefined: never a part of a message. Bytes behind a complete value are ignored.
 bool decodeMessage(std::string_view message, bool compressed, Amf* value);
+
+// Through zlib, or through references, a hundred bytes may stand for a hundred megabytes. Decoding bounds each message;
+// this bounds what the messages of one read take together.
+class ReadBudget {
+public:
+    bool decode(std::string_view message, bool compressed, Amf* value);  // as decodeMessage; a failure spends it all
+    bool isSpent() const { return left == 0; }
+
+private:
+    size_t left = 256 << 20;  // bytes
+};
 
 // The socket. A frame with the undefined value only keeps the line alive.
 struct FrameHeader {
