@@ -40,7 +40,11 @@ Amf resolved(const Amf& entries, const std::string& name, int depth = 0) {
     Amf entry = entries.at(name);
     if (!entry.isSet("like")) return entry;
     for (const auto& member : resolved(entries, entry.at("like").stringValue(), depth + 1)) {
-        if (!entry.isSet(member.first)) entry[member.first] = member.second;
+        if (!entry.isSet(member.first)) {
+            entry[member.first] = member.second;
+        } else if (member.second.isArray() && member.second.indexedSize() == 0) {
+            entry[member.first].merge(member.second);
+        }
     }
     return entry;
 }
