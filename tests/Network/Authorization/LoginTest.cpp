@@ -14,6 +14,7 @@
 #include "support/ConsoleLog.h"
 #include "support/HttpListener.h"
 #include "support/ScriptedServer.h"
+#include "support/TcpListener.h"
 #include "support/Threads.h"
 
 namespace {
@@ -301,6 +302,39 @@ TEST_F(Login, NeitherTheSessionsKeyNorTheDeviceStandsInAnyLog) {
             EXPECT_EQ(log.find(secret), log.npos) << secret;
         }
     }
+}
+
+TEST_F(Login, ItsAnswerLeadsToASessionOverARealSocketWhoseLogKeepsTheSecrets) {
+    using namespace std::string_literals;
+    const std::string key = "5ec2e7c0ffee";
+    const ConsoleLog console;
+    TcpListener game;
+    outcomeOf(
+        ok({{"action", "connect_esrv"}, {"host", "127.0.0.1"}, {"port", game.port}, {"zipDisabled", 1}, {"key", key}}));
+    DataHolder::instance()->authParams = params;
+
+    ServerConnection& session = *ServerConnection::instance();
+    session.connectToHost(params.connectParams, {});
+    game.accept();
+    stepUntil([&] { return session.getState() == ConnectionState::CONNECTED; });
+    tick(0.5f);
+    int length = 0;
+    Amf::decodeInt(length, game.receive(4).data(), 4);
+    const std::string auth = game.receive(length);
+    EXPECT_TRUE(auth.find(key) != auth.npos && auth.find("dev1") != auth.npos);
+
+    // {ev: [{ec: "userInfo", uid: 7}], rs: 1, sq: "authRequest", tms: 1700000000.75}
+    ServerTimeController::wallClock = [] { return 1.0; };
+    game.send(
+        "\0\0\0\x41\x09\x01\5ev\x09\x03\x01\x09\x01\5ec\x06\x11userInfo\7uid\x04\x07\x01\5rs\x04\x01"
+        "\5sq\x06\027authRequest\7tms\x05\x41\xd9\x54\xfc\x40\x30\0\0\x01"s);
+    stepUntil([&] { return session.getState() == ConnectionState::AUTORISED; });
+    EXPECT_EQ(session.getServerTime(), 1700000000.75);
+    session.fullDisconnect();
+    const BackgroundAtRest closed;
+
+    EXPECT_EQ(console.count("sending amf"), 1);
+    EXPECT_EQ(console.count(key) + console.count("dev1"), 0);
 }
 
 }  // namespace
