@@ -147,7 +147,7 @@ TEST_F(Connect, AResetByAnybodyLeavesNothingOfTheSession) {
     server.connect();
     const Amf auth = server.takeRequest();
     EXPECT_FALSE(auth.isSet("reconnectUniqid") || auth.isSet("uniqid")) << auth;
-    server.answer(auth);
+    server.answer(auth, {{"ev", server.events("userInfo")}});
     EXPECT_TRUE(server.takeRequests().empty());
 }
 
