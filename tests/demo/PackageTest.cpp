@@ -1,8 +1,9 @@
 // The package that the build makes from demo/data, as the game reads it.
 #include <cmath>
 #include <filesystem>
-#include <memory>
 
+#include "UIExtensions/SkeletAnimation/SkeletAnimation.h"
+#include "UIExtensions/SpineFactory/SpineFactory.h"
 #include "UIExtensions/UiHtmlLabel/UiHtmlLabel.h"
 #include "engine/Label.h"
 #include "skeleton/SkeletonNode.h"
@@ -16,6 +17,7 @@ namespace {
 class Package : public WidgetTest {
 protected:
     Package() { engine::FileUtils::getInstance()->setSearchPaths({PACKAGE}); }
+    ~Package() override { SpineFactory::instance()->releaseGroup(0); }
 
     // Paths in the package, without that ending.
     static Texts filesEndingIn(const std::string& ending) {
@@ -30,12 +32,7 @@ protected:
     }
 
     static SkeletonNode* figure(const std::string& json, const std::string& atlasFile) {
-        const std::unique_ptr<Atlas> atlas(spAtlas_createFromFile(atlasFile.c_str(), nullptr));
-        const AttachmentLoader loader{atlas.get()};
-        SkeletonJson reader{&loader, 1, ""};
-        std::shared_ptr<const RigData> rig(spSkeletonJson_readSkeletonDataFile(&reader, json.c_str()));
-        EXPECT_TRUE(rig) << json << ": " << reader.error;
-        return SkeletonNode::createWithSkeletonDataPtr(rig);
+        return SpineFactory::crSkeleton(0, json, atlasFile);
     }
     static SkeletonNode* figure(const std::string& stem) { return figure(stem + ".json", stem + ".txt.atlas"); }
 
@@ -52,6 +49,9 @@ TEST_F(Package, EveryAtlasFigureAndFontLoads) {
         }
     }
     for (const std::string& stem : filesEndingIn(".txt.atlas")) figure(stem);
+    for (const std::string& animations : filesEndingIn("/lib.bin")) {
+        EXPECT_TRUE(SkeletAnimation::create(animations, true, nullptr));
+    }
     for (const std::string& font : filesEndingIn(".fnt")) {
         const std::string name = std::filesystem::path(font).filename().string() + ".fnt";
         const auto width = [&](const char* text) {
