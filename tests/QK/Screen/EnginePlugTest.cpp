@@ -52,10 +52,9 @@ TEST(EnginePlug, TheEngineFindsPicturesReportsAndLogsAsTheGameDoes) {
     Sprite::create("b.pvr", "gui/");
     EXPECT_EQ(asserts.take(), Texts{"Image b.pvr not found!"});
 
-    ConsoleLog log(folder);
-    log.listenTo("VEXEL2D");
+    ConsoleLog log;
     hooks().log("100%s");
-    EXPECT_EQ(log.take("100"), Texts{"VEXEL2D: 100%s"});
+    EXPECT_EQ(log.takeLines("100"), Texts{"VEXEL2D: 100%s"});
 }
 
 TEST(EnginePlug, TheEngineComputesWithTheGamesMath) {

@@ -88,8 +88,7 @@ TEST_F(ScreenLockTest, ATouchThatEndsUnderTheLockClicksNothing) {
 }
 
 TEST_F(ScreenLockTest, AWindowTakesItsLockAndItsRequestWithIt) {
-    ConsoleLog log(folder);
-    log.listenTo("LOCK_SCREEN");
+    ConsoleLog log;
     Screen* window = Window::show<Screen>("w");
     locks->lockScreen(window);
     locks->showLoadingCircle(window, 0);
@@ -98,7 +97,7 @@ TEST_F(ScreenLockTest, AWindowTakesItsLockAndItsRequestWithIt) {
     window->clcClose(nullptr);
     EXPECT_EQ(state(), "free");
 
-    Texts lines = log.take("LOCK_SCREEN");
+    Texts lines = log.takeLines("LOCK_SCREEN");
     for (std::string& line : lines) line = line[14] + line.substr(line.rfind(' '));  // without the addresses
     EXPECT_EQ(lines, (Texts{"+ Screen", "- LoadingCircle", "- Screen"}));
     const Texts& calls = java::Machine::get().calls;

@@ -68,11 +68,11 @@ TEST_F(WindowManagerTest, NormalWindowsGoBelowTopOnesAndOverlaysAboveAll) {
 
     manager->closeWindowById(1);
     manager->closeWindowById(3);
-    ConsoleLog log(folder);
+    ConsoleLog log;
     Screen* refused = show("refused");
     EXPECT_EQ(stack(), "top*");
     EXPECT_FALSE(refused->isVisible());
-    EXPECT_EQ(log.take("can't add non TOP window").size(), 1u);
+    EXPECT_EQ(log.takeLines("can't add non TOP window").size(), 1u);
     refused->clcClose(nullptr);
 }
 
@@ -187,21 +187,21 @@ TEST_F(WindowManagerTest, AWindowThatShowsAnotherAsItOpensLeavesItTheInput) {
 
 TEST_F(WindowManagerTest, MistakesAreReportedAndChangeNothing) {
     Screen* a = show("a");
-    ConsoleLog log(folder);
+    ConsoleLog log;
     EXPECT_FALSE(show("failing", Fails));
-    EXPECT_EQ(log.take("Init method returned false, aborting").size(), 1u);
+    EXPECT_EQ(log.takeLines("Init method returned false, aborting").size(), 1u);
     EXPECT_EQ(Story::liveWindows.size(), 1u);
     manager->addWindow(nullptr);
     manager->removeWindow(nullptr);
-    EXPECT_EQ(log.take("NULL"), (Texts{"Can't add NULL window", "window == NULL. Window can't be NULL!"}));
+    EXPECT_EQ(log.takeLines("NULL"), (Texts{"Can't add NULL window", "window == NULL. Window can't be NULL!"}));
 
     EXPECT_FALSE(manager->stack.objectAtIndex(-1) || manager->stack.objectAtIndex(1));
     manager->stack.removeObjectAtIntex(1);
     WindowStack empty;
     EXPECT_FALSE(empty.takeObject());
-    EXPECT_EQ(log.take("Access violation!").size(), 4u);
+    EXPECT_EQ(log.takeLines("Access violation!").size(), 4u);
     EXPECT_FALSE(empty.getObject(a));
-    EXPECT_EQ(log.take(" (Screen) is not found!").size(), 1u);
+    EXPECT_EQ(log.takeLines(" (Screen) is not found!").size(), 1u);
     EXPECT_EQ(stack(), "a*");
 }
 
@@ -272,12 +272,11 @@ TEST_F(WindowManagerTest, TheInspectionLinkNamesTheTopWindowAndKnowsItsCommands)
     EXPECT_EQ(std::exchange(sent, {}), (Texts{"OpenedWindowClass|nullptr object", "OpenedWindowClass|Screen",
                                               "OpenedWindowClass|Telling<FarmWindow>"}));
 
-    ConsoleLog log(folder);
-    log.listenTo("UNKNOWN");
+    ConsoleLog log;
     for (const char* line : {"setsize|1", "", "||", "MoveTo", "refreshContent", "refreshContentAndConfirm|x"}) {
         link->runCommand(line);
     }
-    EXPECT_EQ(log.take(""), (Texts{"UNKNOWN: MoveTo", "UNKNOWN: refreshContent", "UNKNOWN: refreshContentAndConfirm"}));
+    EXPECT_EQ(log.takeLines(""), (Texts{"UNKNOWN: MoveTo", "UNKNOWN: refreshContent", "UNKNOWN: refreshContentAndConfirm"}));
     EXPECT_EQ(sent, Texts{"ConfirmRefreshState"});
     link->sendListener = nullptr;
 }
