@@ -276,7 +276,8 @@ TEST_F(WindowManagerTest, TheInspectionLinkNamesTheTopWindowAndKnowsItsCommands)
     for (const char* line : {"setsize|1", "", "||", "MoveTo", "refreshContent", "refreshContentAndConfirm|x"}) {
         link->runCommand(line);
     }
-    EXPECT_EQ(log.takeLines(""), (Texts{"UNKNOWN: MoveTo", "UNKNOWN: refreshContent", "UNKNOWN: refreshContentAndConfirm"}));
+    EXPECT_EQ(log.takeLines(""),
+              (Texts{"UNKNOWN: MoveTo", "UNKNOWN: refreshContent", "UNKNOWN: refreshContentAndConfirm"}));
     EXPECT_EQ(sent, Texts{"ConfirmRefreshState"});
     link->sendListener = nullptr;
 }
