@@ -50,11 +50,11 @@ void forEachInAdminList(const Amf& list, Use use) {
 // The articles of a section by their own ids; of equal ids the first stays. A map, so that every device walks over them
 // in the same order.
 template <class Article>
-std::map<int, Article> readArticles(const Amf& section) {
+std::map<int, Article> readArticles(const Amf& section, int Article::*idField = &Article::id) {
     std::map<int, Article> articles;
     forEachInAdminList(section, [&](const Amf& record) {
         Article article(record);
-        const int id = article.id;
+        const int id = article.*idField;
         articles.emplace(id, std::move(article));
     });
     return articles;
@@ -65,6 +65,18 @@ template <class Articles, class Article>
 const Article& findArticle(const Articles& articles, int id, const Article& empty) {
     const auto found = articles.find(id);
     return found == articles.end() ? empty : found->second;
+}
+
+// Counts by id or by name, where no entry means 0.
+template <class Key>
+int valueOrZero(const std::map<Key, int>& values, const Key& key) {
+    const auto found = values.find(key);
+    return found == values.end() ? 0 : found->second;
+}
+template <class Key>
+void addTo(std::map<Key, int>& values, const Key& key, int amount) {
+    int& value = values[key];
+    value = wrappingSum(value, amount);
 }
 
 // The article at a position in the order of ids, for those who want any one of them.
