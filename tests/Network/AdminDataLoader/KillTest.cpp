@@ -19,7 +19,7 @@ protected:
         for (const char* name : {"phrases", "moneyTypes", "battleSettings"}) www.addSection(name, "same");
         www.addSection("settings", version);
         www.addContent("ui/picture", std::string(10'000, '.') + version);
-        www.addContent("only in " + version, version);
+        www.addContent("only_in_" + version, version);
         www.publish();
     }
     Program client(int moment) const {
@@ -44,8 +44,8 @@ protected:
             ASSERT_EQ(client(0).read().at(0),
                       "battleSettings=same moneyTypes=same phrases=same settings=" + version + " ");
             ASSERT_EQ(folder.read("game/ui/picture"), std::string(10'000, '.') + version);
-            ASSERT_EQ(folder.read("game/only in " + version), version);
-            ASSERT_FALSE(fs::exists(folder.path + "game/only in old"));
+            ASSERT_EQ(folder.read("game/only_in_" + version), version);
+            ASSERT_FALSE(fs::exists(folder.path + "game/only_in_old"));
         }
     }
 

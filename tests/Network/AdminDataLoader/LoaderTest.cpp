@@ -33,7 +33,7 @@ const std::string content = "shr/g/data-etc1/";
 const Texts firstSections{"phrases", "settings", "moneyTypes", "battleSettings"};
 
 // The folder holds the server's files in www/, the package in package/ and the game's own folder in game/.
-class Loading : public testing::Test, UpdateStaticAmfProtocol, GameLoadingProtocol {
+class Loading : public testing::Test, public UpdateStaticAmfProtocol, public GameLoadingProtocol {
 protected:
     Loading() {
         engine::FileUtils::getInstance()->setWritablePath(folder.path + "game/");
