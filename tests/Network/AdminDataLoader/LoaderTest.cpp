@@ -39,7 +39,6 @@ protected:
         engine::FileUtils::getInstance()->setWritablePath(folder.path + "game/");
         engine::FileUtils::getInstance()->setSearchPaths({folder.path + "game/", folder.path + "package/"});
         java::installAnswers({"", "DEVICE", {}});
-        ThreadManager::instance();
         QKUniqData::instance()->setLanguage("en");
         Amf phrases;
         phrases["error_nomemory"]["title"] = "%s needs {} MB";
@@ -53,7 +52,6 @@ protected:
         login.cid = "7";
         for (const std::string& name : firstSections) www.addSection(name, name == "phrases" ? phrases : Amf(name));
     }
-    ~Loading() override { const BackgroundAtRest reportsAreSent; }
 
     void publish() {
         www.publish();
@@ -148,7 +146,8 @@ protected:
     }
 
     ConsoleLog log;
-    WritableFolder folder;
+    const WritableFolder& folder = log.folder;
+    ThreadsEnd threadsEnd;
     demo::Publisher www{folder.path + "www"};
     AuthParams& login = DataHolder::instance()->authParams;
 
@@ -184,7 +183,6 @@ TEST_F(Loading, AFirstStartFetchesEverythingAndTheSecondNothing) {
     EXPECT_EQ(requested().size(), 26u);
     EXPECT_EQ(foregroundSizes.size(), 25u);
     EXPECT_EQ(foregroundSizes[content + "ui/17"], 17);
-    EXPECT_GT(progress[content + "ui/17"], 0);
     std::vector<int> sixAtATime(20, 6);
     sixAtATime.insert(sixAtATime.end(), {5, 4, 3, 2, 1});
     EXPECT_EQ(inFlight, sixAtATime);
@@ -497,6 +495,8 @@ TEST_F(Loading, MayBeDroppedWhileItDownloads) {
     create();
     loader->run();
     stepUntil([&] { return downloadsInFlight() == 4; });
+    loader->loadObjects.back()->runProgress(0.25f);
+    EXPECT_EQ(progress["shr/ae/en/settings.amf"], 0.25f);
     const std::vector<std::weak_ptr<UrlLoadObject>> loads(loader->loadObjects.begin(), loader->loadObjects.end());
     loader.reset();
     stepUntil([&] { return std::all_of(loads.begin(), loads.end(), [](auto& load) { return load.expired(); }); });

@@ -25,6 +25,7 @@ public:
 
 TEST_P(RealServer, AClientRegistersLoadsAllDataConnectsAndIsAnswered) {
     const WritableFolder folder;
+    const ThreadsEnd threadsEnd;
     const Amf sections = demo::readJsonFolder("demo/data/sections");
     demo::Publisher www(folder.path + "www");
     for (const auto& [name, section] : sections) www.addSection(name, section);
@@ -65,7 +66,6 @@ TEST_P(RealServer, AClientRegistersLoadsAllDataConnectsAndIsAnswered) {
     stepUntil([&] { return answers.count("unknown"); });
     EXPECT_EQ(answers["double"].getInt("data", 0), 42);
     session.fullDisconnect();
-    const BackgroundAtRest transportIsGone;
 }
 
 INSTANTIATE_TEST_SUITE_P(Over, RealServer,
