@@ -16,7 +16,7 @@ protected:
 
     void publish(const std::string& version) {
         demo::Publisher www(folder.path + "www");
-        for (const char* name : {"phrases", "moneyTypes", "battleSettings"}) www.addSection(name, "same");
+        www.addSection("phrases", "same");
         www.addSection("settings", version);
         www.addContent("ui/picture", std::string(10'000, '.') + version);
         www.addContent("only_in_" + version, version);
@@ -41,8 +41,7 @@ protected:
                 return;
             }
             ASSERT_EQ(ending, 128 + SIGKILL);
-            ASSERT_EQ(client(0).read().at(0),
-                      "battleSettings=same moneyTypes=same phrases=same settings=" + version + " ");
+            ASSERT_EQ(client(0).read().at(0), "phrases=same settings=" + version + " ");
             ASSERT_EQ(folder.read("game/ui/picture"), std::string(10'000, '.') + version);
             ASSERT_EQ(folder.read("game/only_in_" + version), version);
             ASSERT_FALSE(fs::exists(folder.path + "game/only_in_old"));

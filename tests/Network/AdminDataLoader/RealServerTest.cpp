@@ -3,6 +3,7 @@
 #include "make/sections/Publisher.h"
 #include "server/Server.h"
 #include "sources/Sources.h"
+#include "support/Asserts.h"
 #include "support/WritableFolder.h"
 
 namespace {
@@ -25,7 +26,7 @@ public:
 
 TEST_P(RealServer, AClientRegistersLoadsAllDataConnectsAndIsAnswered) {
     const WritableFolder folder;
-    const ThreadsEnd threadsEnd;
+    auto threadsEnd = std::make_unique<ThreadsEnd>();
     const Amf sections = demo::readJsonFolder("demo/data/sections");
     demo::Publisher www(folder.path + "www");
     for (const auto& [name, section] : sections) www.addSection(name, section);
@@ -36,9 +37,9 @@ TEST_P(RealServer, AClientRegistersLoadsAllDataConnectsAndIsAnswered) {
     options.refuseSocket = GetParam().refuseSocket;
     demo::Rules rules;
     rules.commands["double"] = [](demo::Call& call) { call.answer["data"] = 2 * call.request.getInt("n", 0); };
-    const demo::Server server(options, rules);
+    auto server = std::make_unique<demo::Server>(options, rules);
 
-    Start start(folder.path + "game/", server.httpPort());
+    Start start(folder.path + "game/", server->httpPort());
     ASSERT_EQ(start.logIn(AuthAction::REGISTER), "");
     ASSERT_EQ(start.load(), "");
     EXPECT_EQ(Amf(start.sections).dump(), sections.dump());
@@ -66,6 +67,11 @@ TEST_P(RealServer, AClientRegistersLoadsAllDataConnectsAndIsAnswered) {
     stepUntil([&] { return answers.count("unknown"); });
     EXPECT_EQ(answers["double"].getInt("data", 0), 42);
     session.fullDisconnect();
+
+    ExpectedAsserts asserts;  // the last long poll may still be open when the server goes
+    server.reset();
+    threadsEnd.reset();
+    for (const std::string& message : asserts.take()) EXPECT_EQ(message, "Nothing is readed!");
 }
 
 INSTANTIATE_TEST_SUITE_P(Over, RealServer,
