@@ -67,9 +67,9 @@ const Article& findArticle(const Articles& articles, int id, const Article& empt
     return found == articles.end() ? empty : found->second;
 }
 
-// Counts by id or by name, where no entry means 0.
-template <class Key>
-int valueOrZero(const std::map<Key, int>& values, const Key& key) {
+// Numbers by id or by name, where no entry means 0.
+template <class Key, class Number>
+Number valueOrZero(const std::map<Key, Number>& values, const Key& key) {
     const auto found = values.find(key);
     return found == values.end() ? 0 : found->second;
 }
