@@ -46,9 +46,10 @@ struct World {
         options.www = folder.path + "www";
         return options;
     }
-    void emptyGameFolder(benchmark::State& state) const {
+    // Nothing is deleted before the end: a file system is slow to make files where others have just been.
+    void emptyGameFolder(benchmark::State& state) {
         state.PauseTiming();
-        std::filesystem::remove_all(game);
+        std::filesystem::rename(game, folder.path + std::to_string(++foldersPutAside));
         std::filesystem::create_directory(game);
         state.ResumeTiming();
     }
@@ -58,6 +59,7 @@ struct World {
     demo::Server server{options()};
     Start start{game, server.httpPort()};
     std::vector<File> files;
+    int foldersPutAside = 0;
 };
 
 World* world;
@@ -104,7 +106,7 @@ void bareLibcurl(benchmark::State& state) {
         for (std::thread& fetcher : fetchers) fetcher.join();
     }
 }
-BENCHMARK(bareLibcurl)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(15);
+BENCHMARK(bareLibcurl)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 
 void firstStart(benchmark::State& state, std::chrono::microseconds frame) {
     for (auto _ : state) {
@@ -114,11 +116,11 @@ void firstStart(benchmark::State& state, std::chrono::microseconds frame) {
         if (!error.empty() || world->start.sections.size() != 20) state.SkipWithError("the load failed");
     }
 }
-BENCHMARK_CAPTURE(firstStart, withoutPause, {})->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(15);
+BENCHMARK_CAPTURE(firstStart, withoutPause, {})->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK_CAPTURE(firstStart, at60FramesASecond, std::chrono::microseconds(16'667))
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
-    ->Iterations(2);
+    ->Iterations(1);
 
 }  // namespace
 

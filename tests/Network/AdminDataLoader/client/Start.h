@@ -36,7 +36,7 @@ public:
         authorization->sendAuth(action);
         return waitForOutcome();
     }
-    std::string load(const std::function<void()>& betweenFrames = {}) {
+    std::string load(const std::function<void()>& betweenFrames = std::this_thread::yield) {
         sections.clear();
         const auto loader = std::make_shared<AdminDataLoader>(
             nullptr, nullptr, [this] { outcome = ""; }, [this](const std::string& error) { outcome = error; });
@@ -55,11 +55,11 @@ private:
     void updateAdminAmf(const std::string& name, const std::shared_ptr<const Amf>& section) override {
         sections[name] = *section;
     }
-    std::string waitForOutcome(const std::function<void()>& betweenFrames = {}) {
-        stepUntil([&] {
-            if (!outcome && betweenFrames) betweenFrames();
-            return outcome.has_value();
-        });
+    std::string waitForOutcome(const std::function<void()>& betweenFrames = std::this_thread::yield) {
+        while (!outcome) {
+            betweenFrames();
+            ThreadManager::instance()->mainThreadRunloop(0);
+        }
         return *std::exchange(outcome, std::nullopt);
     }
 

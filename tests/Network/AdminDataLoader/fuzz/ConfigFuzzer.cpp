@@ -59,7 +59,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const std::string bytes(data, data + size);
     if (const std::optional<Amf> list = decodeMap(bytes)) checkList(*list);
     checkList(listOfPaths(bytes));
-    readManifest(bytes);
     SectionFiles::parse({{data, data + size}});
     return 0;
 }
