@@ -29,6 +29,9 @@ if(GRAVETIDE_SANITIZE)
     string(REPLACE ",fuzzer-no-link" "" link_sanitizers "${GRAVETIDE_SANITIZE}")
     add_link_options(-fsanitize=${link_sanitizers})
 endif()
+if(GRAVETIDE_SANITIZE STREQUAL "thread" AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-tsan>) # asio has fences, which this sanitizer does not follow
+endif()
 
 set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
 
