@@ -29,6 +29,9 @@ if(GRAVETIDE_SANITIZE)
     string(REPLACE ",fuzzer-no-link" "" link_sanitizers "${GRAVETIDE_SANITIZE}")
     add_link_options(-fsanitize=${link_sanitizers})
 endif()
+if(GRAVETIDE_SANITIZE STREQUAL "thread" AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-tsan>) # asio has fences, which this sanitizer does not follow
+endif()
 
 set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
 
@@ -73,21 +76,31 @@ function(gravetide_program name)
     target_link_libraries(${name} PRIVATE ${ARG_LINK})
 endfunction()
 
-# gravetide_test(NAME [FILES file...] [LINK library...] [THREADS])
+# gravetide_test(NAME [FILES file...] [LINK library...] [STARTS program...] [THREADS])
 # The tests of one folder as one program; each test runs in a process of its own, so process-wide state starts
-# fresh. THREADS marks tests that also run under the thread sanitizer.
+# fresh. THREADS marks tests that also run under the thread sanitizer. A program that the tests start is built
+# first, and its path is the macro of its name in capitals; the emulator starts none, so such tests are left out there.
 function(gravetide_test name)
-    cmake_parse_arguments(ARG "THREADS" "" "FILES;LINK" ${ARGN})
+    cmake_parse_arguments(ARG "THREADS" "" "FILES;LINK;STARTS" ${ARGN})
     if(NOT ARG_FILES)
         file(GLOB ARG_FILES CONFIGURE_DEPENDS *.cpp)
         list(FILTER ARG_FILES EXCLUDE REGEX "Benchmark\\.cpp$")
     endif()
     gravetide_program(${name} FILES ${ARG_FILES} LINK ${ARG_LINK})
-    if(GRAVETIDE_FUZZ OR (GRAVETIDE_SANITIZE STREQUAL "thread" AND NOT ARG_THREADS))
+    foreach(program ${ARG_STARTS})
+        string(TOUPPER ${program} macro)
+        target_compile_definitions(${name} PRIVATE ${macro}="$<TARGET_FILE:${program}>")
+        add_dependencies(${name} ${program})
+    endforeach()
+    if(GRAVETIDE_FUZZ OR (GRAVETIDE_SANITIZE STREQUAL "thread" AND NOT ARG_THREADS)
+            OR (CMAKE_CROSSCOMPILING AND ARG_STARTS))
         set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
         return()
     endif()
-    gtest_discover_tests(${name} TEST_PREFIX "${name}." WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    if(CMAKE_CROSSCOMPILING)
+        set(filter TEST_FILTER "-*DeathTest.*") # they start their own program once more
+    endif()
+    gtest_discover_tests(${name} TEST_PREFIX "${name}." ${filter} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
         DISCOVERY_TIMEOUT 60 DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
 endfunction()
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "Battle/Model/Directors/BattleDirector.h"
 #include "Battle/Model/Players/BattlePlayersManager.h"
@@ -15,6 +16,24 @@ constexpr float PARTNER_ATTACK_DELAY = 1.5f;     // s
 constexpr int64_t LONGEST_GAP = 60 * 60 * 1000;  // ms between model and room that an honest start can lead to
 
 }  // namespace
+
+// Keeps how the battle stood at its first end. The model runs on from there until the frame is over, on each device to
+// another time: a bullet of the same burst sets it fighting again, and the dead may still rise.
+class ClientBattleBase::Referee final : public BattleModelProtocol {
+public:
+    explicit Referee(BattleModel& model) : model(model) {
+        model.context.notifier.addObserver<BattleModelProtocol>(this);
+    }
+
+    void directorStateChanged(BattleState state) override {
+        if (state == BattleState::FINISHED && !verdict) verdict = model.getResult();
+    }
+
+    std::optional<BattleModelResult> verdict;
+
+private:
+    const BattleModel& model;
+};
 
 ClientBattleBase::ClientBattleBase() = default;
 
@@ -49,10 +68,10 @@ void ClientBattleBase::update(float dt) {
     updateAutoAttack(dt);
     if (model->state == BattleModelState::CORRUPTED) recreateModel();
 
+    if (isDecided()) return finish();
     if (network && network->getState() != BattleNetwork::ACTION && model->state == BattleModelState::RUNNING) {
         return breakBattle();
     }
-    if (model->director->state == BattleState::FINISHED) return finish();
     const BattlePlayer* self = getSelfPlayer();
     if (self && self->isRiseExpired() && !isRessurectInProgress()) leaveBattle();
 }
@@ -68,6 +87,7 @@ void ClientBattleBase::recreateModel() {
     delete model.get();
     model.release();
     model = std::make_unique<BattleModel>();
+    referee = std::make_unique<Referee>(*model);
     model->init(params);
     modelCreated();
     for (const BattlePlayerCommand& command : getCommandLog()) model->playersManager->performCommand(command);
@@ -190,8 +210,10 @@ void ClientBattleBase::setPaused(bool newPaused) {
     if (!network) paused = newPaused;
 }
 
+bool ClientBattleBase::isDecided() const { return referee->verdict.has_value(); }
+
 void ClientBattleBase::breakBattle() {
-    if (model->director->state == BattleState::FINISHED) return;
+    if (isDecided()) return;
     setStopReason(BattleStopReason::Broken);
     destroy(this);
 }
@@ -204,7 +226,7 @@ void ClientBattleBase::setStopReason(BattleStopReason reason) {
 
 BattleResult ClientBattleBase::getResult() const {
     QK_ASSERT(stopReason != BattleStopReason::None, "stop reason is not set");
-    return {params.battleId, stopReason, model->getResult()};
+    return {params.battleId, stopReason, isDecided() ? *referee->verdict : model->getResult()};
 }
 
 BattleResult ClientBattleBase::getLooseResult() const {

@@ -59,6 +59,9 @@ protected:
     std::unique_ptr<BattleNetwork> network;  // null offline
 
 private:
+    class Referee;
+
+    bool isDecided() const;
     int getActionDelay() const;
     BattlePlayerCommand makeCommand(int playerId) const;
     void peformCommand(BattlePlayerCommand command);
@@ -70,6 +73,7 @@ private:
 
     BattleStopReason stopReason = BattleStopReason::None;
     BattleInitParams params;
+    std::unique_ptr<Referee> referee;        // of the present model
     QKTimer partnerAttackTimer;              // s until the partner played by this device shoots; frozen once he has
     std::set<BattlePlayerCommand> commands;  // all of an offline battle
     bool resurrectRequested = false;         // and the server hasn't answered

@@ -1,5 +1,7 @@
 #include "Network/ForLog.h"
 
+#include <algorithm>
+
 Amf forLog(const Amf& request) {
     if (!request.isArray()) return request;
     Amf copy(Amf::Array);
@@ -11,4 +13,11 @@ Amf forLog(const Amf& request) {
     }
     for (const Amf& element : request.vecValue()) copy.add(forLog(element));
     return copy;
+}
+
+std::string rawBodyForLog(const std::string& body) {
+    const auto isControl = [](unsigned char byte) {
+        return byte < ' ' && byte != '\t' && byte != '\r' && byte != '\n';
+    };
+    return std::any_of(body.begin(), body.end(), isControl) ? std::to_string(body.size()) + " bytes" : body;
 }

@@ -34,14 +34,13 @@ const char* const USAGE = R"(battle_client [options]: one player of a co-op batt
   --seed N       another battle
   --waves N      only so many of it
   --pictures     prints the field, too
-  --data FILE    other game data
+  --data DIR     other game data
 )";
 
 const auto FRAME = std::chrono::microseconds(16667);
 const auto PICTURE_PERIOD = std::chrono::milliseconds(100);
-const auto LAST_WORDS = std::chrono::seconds(1);  // in which a late shot of the partner may still change the end
-const int STATE_PERIOD = 400;                     // ms of model time
-const int LONGEST_DELAY = 400;                    // ms from a command to its effect
+const int STATE_PERIOD = 400;   // ms of model time
+const int LONGEST_DELAY = 400;  // ms from a command to its effect
 
 struct Settings {
     int player = 1;
@@ -59,11 +58,15 @@ bool parse(int argc, char** argv, Settings& settings) {
     return options.parse(argc, argv) && (settings.player == 1 || settings.player == 2);
 }
 
+enum class Outcome { Open, Decided, BrokenOff };
+
 // The battle, and who plays it. The dead watch it to its end.
 class CoopPlayer final : public ClientBattleBase {
 public:
-    CoopPlayer(int userId, bool& isLost) : player(userId), isLost(isLost) {}
-    ~CoopPlayer() override { isLost = true; }
+    CoopPlayer(int userId, Outcome& outcome) : player(userId), outcome(outcome) {}
+    ~CoopPlayer() override {
+        if (outcome == Outcome::Open) outcome = Outcome::BrokenOff;
+    }
 
     void play() {
         const int time = model->time;
@@ -82,31 +85,32 @@ public:
     }
 
     bool hasBegun() const { return model->state != BattleModelState::READY; }
-    bool isOver() const { return decidedTime > 0 && Clock::now() - decidedAt > LAST_WORDS; }
+
+private:
+    void finish() override {
+        setStopReason(BattleStopReason::Finished);
+        printResult();
+        outcome = Outcome::Decided;
+        destroy(this);
+    }
 
     void printResult() const {
         std::ostringstream alive;
-        for (const auto& [id, one] : model->getResult().players) {
+        for (const auto& [id, one] : getResult().modelResult.players) {
             if (one.alive) alive << (alive.tellp() > 0 ? " and " : "") << model->getPlayer(id)->info.name;
         }
         const bool won = alive.tellp() > 0;
-        std::cout << "result The gate " << (won ? "holds" : "has fallen") << " after " << decidedTime / 1000 << " s; "
-                  << (won ? alive.str() : "nobody") << " lived to see it\n"
+        std::cout << "result The gate " << (won ? "holds" : "has fallen") << "; " << (won ? alive.str() : "nobody")
+                  << " lived to see it\n"
                   << "note " << network->getReceivedCommands().size() << " commands, " << models - 1
                   << " late, round trip " << network->getRTT(getSelfPlayer()->id) << " ms\n";
     }
 
-private:
     void modelCreated() override {
         ++models;
-        decidedTime = 0;
         model->context.callManager.scheduleEveryFrame(QKFuncCreate(this, &CoopPlayer::onStep));
     }
     void onStep(float) {
-        if (decidedTime == 0 && model->director->state == BattleState::FINISHED) {
-            decidedTime = model->time;
-            decidedAt = Clock::now();
-        }
         if (model->time % STATE_PERIOD != 0) return;
         const uint64_t hash = model->stateHash();
         uint64_t& told = states[model->time];
@@ -117,13 +121,11 @@ private:
     }
 
     AutoPlayer player;
-    bool& isLost;       // the battle ended by itself
+    Outcome& outcome;   // outlives the battle
     int busyUntil = 0;  // ms of model time, until he has seen what his last command did
     int rises = 0;
     int models = 0;                  // built so far; each but the first for a command that came late
     std::map<int, uint64_t> states;  // told so far, by model time
-    int decidedTime = 0;             // ms of model time; 0: not yet
-    Clock::time_point decidedAt;     // the same on our clock
 };
 
 }  // namespace
@@ -146,8 +148,8 @@ int main(int argc, char** argv) {
                                                               settings.room, TimeUtils::serverTime(), settings.seed);
     params.selfPlayerId = (settings.player == 1 ? params.player1 : params.player2).id;
 
-    bool isLost = false;
-    auto* battle = new CoopPlayer(params.selfPlayerId, isLost);
+    Outcome outcome = Outcome::Open;
+    auto* battle = new CoopPlayer(params.selfPlayerId, outcome);
     battle->init(params);
     // The game server ends what doesn't begin in time, or takes too long.
     const auto start = Clock::now();
@@ -156,13 +158,13 @@ int main(int argc, char** argv) {
     const std::chrono::seconds endLimit(battleSettings.getCoopFightMaxDiration());
     auto lastFrame = start;
     auto lastPicture = start;
-    while (!isLost) {
+    while (outcome == Outcome::Open) {
         std::this_thread::sleep_until(lastFrame + FRAME);
         const auto now = Clock::now();
         const std::chrono::duration<float> dt = now - lastFrame;
         lastFrame = now;
         QKSingleton<QKCallManager>::instance()->tick(dt.count());
-        if (isLost) break;
+        if (outcome != Outcome::Open) break;
         battle->play();
         if (settings.pictures && now - lastPicture >= PICTURE_PERIOD) {
             lastPicture = now;
@@ -171,13 +173,9 @@ int main(int argc, char** argv) {
             std::cout << "picture\n";
         }
         std::cout.flush();
-        if (battle->isOver()) {
-            battle->printResult();
-            ClientBattleBase::destroy(battle);
-            return 0;
-        }
         if (now - start > (battle->hasBegun() ? endLimit : beginLimit)) battle->breakBattle();
     }
+    if (outcome == Outcome::Decided) return 0;
     std::cout << "note The battle was broken off\n";
     return 1;
 }

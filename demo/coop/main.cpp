@@ -19,7 +19,7 @@ namespace {
 const char* const USAGE = R"(coop [options]: two players, each in a process of his own, play one battle
   --seed N     another battle
   --waves N    only so many of it
-  --data FILE  other game data
+  --data DIR   other game data
 )";
 
 const int PICTURE_WIDTH = 65;  // characters

@@ -31,7 +31,7 @@ const char* const USAGE = R"(play [options]: plays one battle and shows it
   --log            prints the battle log
   --hashes FILE    writes a hash of the whole state after each step
   --check FILE     compares the state after each step with such a file
-  --data FILE      other game data
+  --data DIR       other game data
 )";
 
 const int STEP = 16;                    // ms

@@ -16,6 +16,11 @@ SdlView* SdlView::create(const std::string& title, int width, int height) {
     });
 }
 
+bool SdlView::isOnScreen() const {
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    return driver != "offscreen" && driver != "dummy";
+}
+
 bool SdlView::open(const std::string& title, int width, int height) {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const ContextAttributes& bits = getContextAttributes();

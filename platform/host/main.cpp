@@ -191,6 +191,10 @@ int run(Options& options, const std::string& title) {
     application->initContextAttributes();
     host::SdlView* view = host::SdlView::create(title, options.width, options.height);
     if (!view) return 1;
+    if (options.frames == 0 && !view->isOnScreen()) {
+        std::cerr << "There is no screen to open a window on. For a picture instead: --frames 60 --shot 60:FILE.png\n";
+        return 2;
+    }
     engine::Director* director = engine::Director::getInstance();
     director->setGLView(view);
     engine::hooks().createGLView = [=](const std::string&) { return view; };  // there is only this one

@@ -11,8 +11,9 @@ namespace {
 constexpr int64_t SILENCE = 30000;           // ms without a frame, after which a player counts as gone
 constexpr int MAX_EMPTY_ROOM_TTL = 3600000;  // ms; no battle lasts so long
 constexpr size_t MAX_ROOMS = 1024;
-constexpr size_t MAX_EVENT_BYTES = 2 << 20;  // kept in one room: hours of battle
-constexpr size_t EVENT_OVERHEAD = 64;        // of keeping it, so that tiny events are bounded too
+constexpr size_t MAX_EVENT_BYTES = 2 << 20;          // kept of one member: hours of battle
+constexpr size_t MAX_BACKLOG = 3 * MAX_EVENT_BYTES;  // a room that has kept more takes nobody in
+constexpr size_t EVENT_OVERHEAD = 64;                // of keeping it, so that tiny events are bounded too
 
 Writer refusal(Frame kind, Code code, const char* text) {
     Writer out(kind);
@@ -105,7 +106,7 @@ bool RoomServerCore::join(int link, Client& client, Reader& in, int64_t now) {
         found = rooms.end();
     }
     if (found == rooms.end()) {
-        if (rooms.size() >= MAX_ROOMS) {
+        if (rooms.size() >= MAX_ROOMS && !dropOldestEmptyRoom()) {
             send(link, refusal(Frame::ROOM, SERVER_FULL, "no room left on the server"));
             return true;
         }
@@ -114,7 +115,7 @@ bool RoomServerCore::join(int link, Client& client, Reader& in, int64_t now) {
         found->second.emptyRoomTtl = emptyRoomTtl;
     }
     Room& room = found->second;
-    if (room.members.size() >= MAX_MEMBERS) {
+    if (room.members.size() >= MAX_MEMBERS || room.eventBytes > MAX_BACKLOG) {
         send(link, refusal(Frame::ROOM, ROOM_FULL, "the room is full"));
         return true;
     }
@@ -143,9 +144,11 @@ bool RoomServerCore::raise(Client& client, Reader& in, const Bytes& frame) {
     if (!in.isComplete() || !client.room || number != client.number) return false;
 
     Room& room = *client.room;
-    room.eventBytes += frame.size() + EVENT_OVERHEAD;
+    const size_t cost = frame.size() + EVENT_OVERHEAD;
     // Whoever joined later would miss an event, and play another battle.
-    if (room.eventBytes > MAX_EVENT_BYTES) return false;
+    if (client.eventBytes + cost > MAX_EVENT_BYTES) return false;
+    client.eventBytes += cost;
+    room.eventBytes += cost;
     room.events.push_back(std::make_shared<const Bytes>(frame));
     sendToAll(room, room.events.back());
     return true;
@@ -162,6 +165,22 @@ bool RoomServerCore::setProperties(Client& client, Reader& in, const Bytes& fram
     if (!out.isSound() || out.frame().size() > MAX_PROPERTIES) return false;
     client.room->properties = std::move(merged);
     sendToAll(*client.room, std::make_shared<const Bytes>(frame));
+    return true;
+}
+
+bool RoomServerCore::isInRoom(int link) const {
+    const auto found = clients.find(link);
+    return found != clients.end() && found->second.room;
+}
+
+bool RoomServerCore::dropOldestEmptyRoom() {
+    auto oldest = rooms.end();
+    for (auto it = rooms.begin(); it != rooms.end(); ++it) {
+        if (!it->second.members.empty()) continue;
+        if (oldest == rooms.end() || it->second.emptySince < oldest->second.emptySince) oldest = it;
+    }
+    if (oldest == rooms.end()) return false;
+    rooms.erase(oldest);
     return true;
 }
 

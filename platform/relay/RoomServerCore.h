@@ -38,6 +38,7 @@ public:
     void closed(int link, int64_t now);
     void tick(int64_t now);  // at least once a second: silent players and empty rooms go
 
+    bool isInRoom(int link) const;
     size_t roomCount() const { return rooms.size(); }
 
 private:
@@ -57,7 +58,7 @@ private:
         std::vector<Member> members;
         ExitGames::Common::Hashtable properties;
         std::vector<std::shared_ptr<const Bytes>> events;  // all of them, for those who join late
-        size_t eventBytes = 0;
+        size_t eventBytes = 0;                             // what keeping them costs
 
         bool isOver(int64_t now) const;
     };
@@ -66,7 +67,8 @@ private:
         bool loggedIn = false;
         JString application, version, name, userId;
         Room* room = nullptr;
-        int number = 0;  // in that room
+        int number = 0;         // in that room
+        size_t eventBytes = 0;  // his share of the room's
     };
 
     // Each returns false when the frame makes no sense.
@@ -76,6 +78,7 @@ private:
     bool raise(Client& client, Reader& in, const Bytes& frame);
     bool setProperties(Client& client, Reader& in, const Bytes& frame);
 
+    bool dropOldestEmptyRoom();        // false: there is none
     void drop(int link, int64_t now);  // forgets the link and closes it
     void leaveRoom(Client& client, int64_t now);
     void send(int link, const Writer& frame);

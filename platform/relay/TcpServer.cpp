@@ -64,7 +64,7 @@ void TcpServer::serve(int timeoutMs) {
         watched.push_back({peer.socket.descriptor(), events, 0});
         links.push_back(link);
     }
-    if (peers.size() < MAX_PEERS) watched.push_back({listening, POLLIN, 0});
+    if (peers.size() < MAX_PEERS || oldestWithoutRoom() != peers.end()) watched.push_back({listening, POLLIN, 0});
 
     if (poll(watched.data(), watched.size(), std::min(timeoutMs, 1000)) > 0) {
         for (size_t i = 0; i < links.size(); ++i) {
@@ -96,7 +96,17 @@ void TcpServer::send(int link, const std::shared_ptr<const Bytes>& frame) { peer
 
 void TcpServer::close(int link) { peers[link].endsAt = now() + LINGER; }
 
+std::map<int, TcpServer::Peer>::iterator TcpServer::oldestWithoutRoom() {
+    return std::find_if(peers.begin(), peers.end(), [&](const auto& peer) { return !core.isInRoom(peer.first); });
+}
+
 void TcpServer::accept(int64_t now) {
+    if (peers.size() >= MAX_PEERS) {
+        const auto oldest = oldestWithoutRoom();
+        if (oldest == peers.end()) return;
+        core.closed(oldest->first, now);
+        peers.erase(oldest);
+    }
     const int fd = accept4(listening, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (fd < 0) return;
     const int on = 1;

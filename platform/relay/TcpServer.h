@@ -27,6 +27,7 @@ private:
 
     void send(int link, const std::shared_ptr<const Bytes>& frame) override;
     void close(int link) override;
+    std::map<int, Peer>::iterator oldestWithoutRoom();  // he makes way when the server is full
     void accept(int64_t now);
     void read(int link, int64_t now);
 

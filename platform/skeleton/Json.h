@@ -27,7 +27,9 @@ public:
     std::string text(const std::string& name, const std::string& otherwise = "") const;
 
 private:
-    friend class JsonParser;
+    template <class Value>  // the parser's, which this header keeps out of sight
+    static Json from(const Value& source, int depth);
+
     enum Kind { null, boolean, numeric, textual, list, object } kind = null;
     float value = 0;
     std::string string;

@@ -16,7 +16,7 @@
 #include "Battle/Model/Protocols/BattleActivatorProtocol.h"
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Busters/BusterHolder.h"
-#include "QK/Observer/Observer.h"
+#include "support/Sections.h"
 
 // A small game for tests of the battle: its data, a battle in it, and everything that the battle tells, as text.
 
@@ -27,12 +27,6 @@ using List = std::vector<Amf>;
 inline Record operator+(Record record, const Record& changes) {
     for (const auto& change : changes) record[change.first] = change.second;
     return record;
-}
-
-// As the loader of admin data does.
-inline void deliver(const std::string& section, const Amf& data) {
-    Observer<UpdateStaticAmfProtocol>::notify(nullptr, &UpdateStaticAmfProtocol::updateAdminAmf, section,
-                                              std::make_shared<const Amf>(data));
 }
 
 // Mobs 1 to 6 are one of each kind; see below for the rest.

@@ -129,7 +129,7 @@ TEST(ThreadManager, AOneTimeTaskWithoutAThreadStillCompletes) {
     pthread_attr_t usual, impossible;
     pthread_getattr_default_np(&usual);
     pthread_attr_init(&impossible);
-    pthread_attr_setstacksize(&impossible, size_t(1) << 60);
+    pthread_attr_setstacksize(&impossible, SIZE_MAX / 16 * 15);
     ASSERT_EQ(pthread_setattr_default_np(&impossible), 0);
     bool completed = false;
     bool inBackground = false;

@@ -69,3 +69,12 @@ TEST(MemoryZip, ReportsAFileOfAnotherSizeThanStated) {
     EXPECT_EQ(read(liar.bytes(), "huge"), nothing);
     EXPECT_EQ(read(liar.bytes(), "large"), nothing) << "so few bytes can't hold it";
 }
+
+TEST(MemoryZip, ReadsTheLongFormOfTheDirectory) {
+    ZipArchive zip;
+    zip.zip64 = true;
+    zip.add("first", "stored");
+    zip.add("second", std::string(1000, 'x'), true);
+    EXPECT_EQ(read(zip.bytes(), "first"), (Result{true, "stored"}));
+    EXPECT_EQ(read(zip.bytes("a comment"), "second"), (Result{true, std::string(1000, 'x')}));
+}

@@ -7,6 +7,23 @@
 #include <mutex>
 #include <thread>
 
+namespace {
+
+// The library is not built for the thread sanitizer, which takes two threads' first use of its statics for a race. So
+// they are all used once, by a server that has ended before any other begins.
+void warmUpLibrary() {
+    httplib::Server server;
+    server.set_socket_options([](socket_t) {});
+    server.Post("/", [](const httplib::Request&, httplib::Response& out) { out.body = "answer"; });
+    const int port = server.bind_to_any_port("127.0.0.1");
+    std::thread thread([&server] { server.listen_after_bind(); });
+    httplib::Client("127.0.0.1", port).Post("/?a=b", "body", "text/plain");
+    server.stop();
+    thread.join();
+}
+
+}  // namespace
+
 struct HttpListener::Server {
     httplib::Server http;
     int port = 0;
@@ -26,8 +43,11 @@ struct HttpListener::Server {
 };
 
 HttpListener::HttpListener(Handler handler) : server(std::make_unique<Server>()) {
-    static const int direct = setenv("no_proxy", "127.0.0.1", 1);  // a proxy in the environment would get our requests
-    (void)direct;
+    static std::once_flag once;
+    std::call_once(once, [] {
+        setenv("no_proxy", "127.0.0.1", 1);  // a proxy in the environment would get our requests
+        warmUpLibrary();
+    });
 
     const auto serve = [this, handler](const httplib::Request& in, const std::string& body, httplib::Response& out) {
         const Request request{in.method, in.target, body, {in.headers.begin(), in.headers.end()}, in.remote_port};

@@ -14,21 +14,34 @@ public:
         std::string stored = storedBytes;
         if (stored.empty()) stored = deflated ? deflate(content) : content;
         const uint32_t size = statedSize < 0 ? content.size() : statedSize;
-        const std::string sizes = number(crc32(0, reinterpret_cast<const Bytef*>(content.data()), content.size())) +
-                                  number(stored.size()) + number(size) + number(name.size());
+        const std::string check = number(crc32(0, reinterpret_cast<const Bytef*>(content.data()), content.size()));
+        const std::string sizes = check + number(stored.size()) + number(size) + number(name.size());
         const std::string head = number(20, 2) + number(0, 2) + number(deflated ? 8 : 0, 2) + number(0);
-        directory += "PK\1\2" + number(20, 2) + head + sizes + std::string(10, '\0') + number(files.size()) + name;
+        directory += "PK\1\2" + number(20, 2) + head;
+        if (zip64) {
+            directory += check + number(~0u) + number(~0u) + number(name.size(), 2) + number(33, 2) +
+                         std::string(10, '\0') + number(~0u) + name + "UT" + number(1, 2) + "?" + number(1, 2) +
+                         number(24, 2) + number(size, 8) + number(stored.size(), 8) + number(files.size(), 8);
+        } else {
+            directory += sizes + std::string(10, '\0') + number(files.size()) + name;
+        }
         files += "PK\3\4" + head + sizes + name + stored;
         ++count;
     }
 
     std::string bytes(const std::string& comment = "") const {
-        return files + directory + "PK\5\6" + number(0) + number(count, 2) + number(count, 2) +
-               number(directory.size()) + number(files.size()) + number(comment.size(), 2) + comment;
+        const std::string end64 = "PK\6\6" + number(44, 8) + number(45, 2) + number(45, 2) + number(0, 8) +
+                                  number(count, 8) + number(count, 8) + number(directory.size(), 8) +
+                                  number(files.size(), 8) + "PK\6\7" + number(0) +
+                                  number(files.size() + directory.size(), 8) + number(1);
+        return files + directory + (zip64 ? end64 : "") + "PK\5\6" + number(0) + number(count, 2) + number(count, 2) +
+               number(directory.size()) + number(zip64 ? ~0u : files.size()) + number(comment.size(), 2) + comment;
     }
 
+    bool zip64 = false;  // the directory gives sizes and places in its long form
+
 private:
-    static std::string number(uint32_t value, int size = 4) {
+    static std::string number(uint64_t value, int size = 4) {
         std::string bytes;
         for (int i = 0; i < size; ++i) bytes += static_cast<char>(value >> 8 * i);
         return bytes;

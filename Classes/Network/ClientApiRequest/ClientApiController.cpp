@@ -104,7 +104,7 @@ void ClientApiController::requestResult(int requestId, bool ok, const std::strin
     if (ok) {
         QK_LOG("NET", "client_api " << (success ? "success" : "fail") << " result: " << forLog(result));
     } else {
-        QK_LOG("NET", "client_api fail result: " << answer);
+        QK_LOG("NET", "client_api fail result: " << rawBodyForLog(answer));
     }
     if (success) {
         sccCallback(requestId, result.at("data"));

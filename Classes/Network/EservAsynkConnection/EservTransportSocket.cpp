@@ -89,12 +89,12 @@ EservTransportSocket::Read EservTransportSocket::readFrames(EservTransportReadDa
     while (arrived >= headerSize && !budget.isSpent()) {
         int length = 0;
         if (const Read read = readHeader(&length, data); read != Read::Done) return read;
-        std::string body(length, '\0');
-        if (const Read read = readBody(body, data); read != Read::Done) return read;
+        const std::unique_ptr<char[]> body(new char[length]);  // not cleared: a length alone touches no memory
+        if (const Read read = readBody(body.get(), length, data); read != Read::Done) return read;
         arrived -= headerSize + length;
 
         auto message = std::make_shared<Amf>();
-        const bool decoded = budget.decode(body, zipEnabled, message.get());
+        const bool decoded = budget.decode(std::string_view(body.get(), length), zipEnabled, message.get());
         QK_ASSERT(decoded, "Failed to decode amf! Gzipped skill: " << zipEnabled << ". Transport: Socket.");
         if (message->isUndef()) {
             QK_LOG("NET", "socket \"ping\"");
@@ -133,17 +133,17 @@ EservTransportSocket::Read EservTransportSocket::readHeader(int* length, EservTr
     return Read::Done;
 }
 
-EservTransportSocket::Read EservTransportSocket::readBody(std::string& body, EservTransportReadData& data) {
+EservTransportSocket::Read EservTransportSocket::readBody(char* body, size_t length, EservTransportReadData& data) {
     size_t filled = 0;
-    for (int attempt = 1; filled < body.size(); ++attempt) {
+    for (int attempt = 1; filled < length; ++attempt) {
         if (!socket->isConnected()) return Read::Closed;
-        const auto missing = static_cast<unsigned>(body.size() - filled);
-        const int count = socket->readMessage(missing, &body[filled], missing);
+        const auto missing = static_cast<unsigned>(length - filled);
+        const int count = socket->readMessage(missing, body + filled, missing);
         if (count < 0) return breakOff("Socket reading broken", data);
         if (count == 0) pauseReading();
         if (attempt == maxReadAttempts) {
-            return breakOff(
-                "Too much read iterations (> 80)!!! readed bytes = 4 msg len = " + std::to_string(body.size()), data);
+            return breakOff("Too much read iterations (> 80)!!! readed bytes = 4 msg len = " + std::to_string(length),
+                            data);
         }
         filled += count;
     }

@@ -32,7 +32,7 @@ private:
     bool sendAmf(const Amf& value);
     Read readFrames(EservTransportReadData& data);
     Read readHeader(int* length, EservTransportReadData& data);
-    Read readBody(std::string& body, EservTransportReadData& data);  // fills it
+    Read readBody(char* body, size_t length, EservTransportReadData& data);
     Read breakOff(const std::string& reason, EservTransportReadData& data);
 
     const std::unique_ptr<QKSocket> socket;

@@ -1,4 +1,5 @@
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
@@ -245,7 +246,7 @@ bool Amf::save(const std::string& path) const {
     struct stat target;
     const bool plainFile =
         !path.empty() && (lstat(path.c_str(), &target) == 0 ? S_ISREG(target.st_mode) : errno == ENOENT);
-    const std::string beside = path + ".new";
+    const std::string beside = path + ".new" + std::to_string(gettid());  // others may be saving it, too
     FILE* file = plainFile ? fopen(beside.c_str(), "wb") : nullptr;
     const bool replace = file != nullptr;
     if (!file) file = fopen(path.c_str(), "wb");

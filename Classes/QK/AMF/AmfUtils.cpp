@@ -1,4 +1,4 @@
-#define OPENSSL_SUPPRESS_DEPRECATED  // the plain AES calls do all we need
+#define OPENSSL_SUPPRESS_DEPRECATED  // the plain AES and SHA calls do all we need
 
 #include "QK/AMF/AmfUtils.h"
 
@@ -14,7 +14,10 @@ unsigned char* AmfUtils::decryptAmf(const void* bytes, int size, int& outSize) {
 
     const char passphrase[] = GRAVETIDE_ADMIN_DATA_PASSPHRASE;
     unsigned char digest[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(passphrase), sizeof(passphrase) - 1, digest);
+    SHA256_CTX hash;  // our own: what the one-shot SHA256() uses is freed at exit, under a thread that still deciphers
+    SHA256_Init(&hash);
+    SHA256_Update(&hash, passphrase, sizeof(passphrase) - 1);
+    SHA256_Final(digest, &hash);
     AES_KEY key;
     AES_set_decrypt_key(digest, 256, &key);
 

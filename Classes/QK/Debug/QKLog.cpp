@@ -96,7 +96,7 @@ struct LogState {
 
     QKLog::Request uploadRequest;
     std::set<std::string> sendedStackTraces;
-    bool uploading = false;  // from the first step until the request is made; other assertions are not uploaded then
+    bool uploading = false;  // an upload is being prepared or requested; an assertion on that way is not uploaded
 };
 
 LogState& state() {
@@ -425,19 +425,20 @@ void QKLog::onAssert(AssertReport report) {
     logToConsole(trace);
     logToFile(trace);
     const engine::Data data = FileUtils::getInstance()->getDataFromFile(path);
-    if (data.bytes.size() > maxUploadSize) {
+    {
         const Lock lock(log.mutex);
         log.uploading = false;
-        return;
+        if (data.bytes.size() > maxUploadSize) return;
+        log.sendedStackTraces.insert(trace);
     }
     // The client API lives on the main thread.
     const std::shared_ptr<Amf> params = uploadParams(report, data.bytes);
-    ThreadManager::instance()->performInMainThread([&log, params, trace] {
+    ThreadManager::instance()->performInMainThread([&log, params] {
         Request request;
         {
             const Lock lock(log.mutex);
             request = log.uploadRequest;
-            log.sendedStackTraces.insert(trace);
+            log.uploading = true;
         }
         if (request) request("Service:uploadLog", *params, "log", false);
         const Lock lock(log.mutex);

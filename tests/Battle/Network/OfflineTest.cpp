@@ -165,12 +165,12 @@ TEST(OfflineBattle, EndsOnceAndSaysHow) {
         session.battle->attack(7, {5, 0.5}, UP);
         frames(1);
         session.player(9).damage(1000);
-        session.battle->attack(7, {5, 0.5}, UP);
-        for (int i = 0; i < 10000 && session.battle; ++i) {
-            session.model().director->setState(BattleState::FINISHED);
-            if (i == 0) session.battle->breakBattle();  // too late
-            frames(1);
-        }
+        session.model().director->setState(BattleState::FINISHED);
+        session.battle->breakBattle();  // too late
+        // What the model does before the session looks changes nothing any more.
+        session.model().director->start();
+        session.player(7).damage(1000);
+        frames(1);
         ASSERT_EQ(session.battle, nullptr);
         EXPECT_EQ(session.fullResult.battleId, 1);
         EXPECT_EQ(session.fullResult.stopReason, BattleStopReason::Finished);

@@ -44,7 +44,7 @@ bool isRefusal(const std::string& assertion) {
 
 // Somebody who plays by the rules, as far as he can see them: what he asks for is played only later.
 struct Player {
-    Player(int id, const BattleInitParams& params) : id(id), session(params) { session.isEndless = true; }
+    Player(int id, const BattleInitParams& params) : id(id), session(params) {}
 
     void act(Dice& dice) {
         ClientBattleBase& battle = *session.battle;
@@ -88,6 +88,7 @@ TEST(BadLine, GoesTheSameWayOnBothDevices) {
         Dice dice(seed);
         Hub hub;
         Player players[] = {{7, coopParams(7, "match", 0, waves, seed)}, {9, coopParams(9, "match", 0, waves, seed)}};
+        for (Player& player : players) player.session.isEndless = true;  // late commands are the subject here
         int64_t lastAction = INT64_MAX / 2;
         while (hub.now() < lastAction + 3000) {
             Player& next = players[players[1].nextFrame < players[0].nextFrame];
@@ -122,4 +123,38 @@ TEST(BadLine, GoesTheSameWayOnBothDevices) {
     EXPECT_GT(commands, battles * 5);
     EXPECT_GT(rebuilds, battles);
     EXPECT_LE(rebuilds, 2 * commands);  // each command is late at most once on each device
+}
+
+// The last mob falls in the middle of a burst, whose next bullet sets the model fighting again. Whether or not a frame
+// ends in between, each device must end the battle there, and tell the same of it.
+TEST(TwoDevices, ReportOneResultWhateverTheirFrameTimes) {
+    TestGame game;
+    game.set({{"resurrection", List{Record{{"number", 1}}, Record{{"number", 2}}}}, {"turnDuration", 2000}});
+    const List waves(2, TestGame::wave({{1, 3}}));
+    for (int seed = 1; seed <= 200; ++seed) {
+        SCOPED_TRACE("battle " + std::to_string(seed));
+        ExpectedAsserts asserts;
+        Dice dice(seed);
+        Hub hub;
+        Player players[] = {{7, coopParams(7, "match", 0, waves, seed)}, {9, coopParams(9, "match", 0, waves, seed)}};
+        const int frameTimes[] = {16, dice(100, 300)};  // ms
+        int endTimes[2] = {};                           // of the hub's clock
+        while (players[0].session.battle || players[1].session.battle) {
+            const int turn = players[1].nextFrame < players[0].nextFrame;
+            Player& next = players[turn];
+            hub.advance(static_cast<int>(std::max<int64_t>(0, next.nextFrame - hub.now())));
+            next.session.battle->update(0.016f);
+            next.nextFrame = next.session.battle ? hub.now() + frameTimes[turn] : INT64_MAX;
+            endTimes[turn] = static_cast<int>(hub.now());
+            if (next.session.battle && next.session.model().time > 0) next.act(dice);
+        }
+
+        EXPECT_LE(std::abs(endTimes[0] - endTimes[1]), frameTimes[1] + 50) << "one has played on";
+        const BattleResult& one = players[0].session.fullResult;
+        const BattleResult& two = players[1].session.fullResult;
+        EXPECT_EQ(one.stopReason, BattleStopReason::Finished);
+        EXPECT_EQ(two.stopReason, BattleStopReason::Finished);
+        for (int id : {7, 9}) EXPECT_EQ(one.modelResult.players.at(id).alive, two.modelResult.players.at(id).alive);
+        for (const std::string& text : asserts.take()) ASSERT_TRUE(isRefusal(text)) << text;
+    }
 }

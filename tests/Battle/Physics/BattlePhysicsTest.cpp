@@ -315,3 +315,44 @@ TEST(BattlePhysics, DrawsEveryBody) {
     EXPECT_EQ(canvas.blocks, 1);
     EXPECT_EQ(canvas.edges, 4);
 }
+
+TEST(BattlePhysics, ABodyThatGoesWhilePathsAreTracedAnewLeavesNoneBehind) {
+    TestBattle battle;
+    const int mob = battle.addMob({4, 6});
+    const int other = battle.addMob({0, 9});
+    battle.settle();
+    BattleBulletBody* slow = battle.addBullet();
+    slow->launch({4.3, 0.5}, UP, SPEED);
+    battle.addBullet()->launch({4.7, 5.5}, UP, SPEED);
+    battle.killsMobs = true;
+    battle.step();
+    battle.step();
+    battle.bodies[other]->setAnchorCell({0, 8});  // so the second bullet arrives while all are traced
+    battle.step();
+    ASSERT_EQ(battle.events, Events{"mob " + std::to_string(slow->getBulletId() + 1) + ' ' + std::to_string(mob)});
+
+    for (int i = 0; i < 50; ++i) battle.step();
+    EXPECT_GT(slow->getPosition().y, Fix16(8)) << "it has bounced off nothing";
+}
+
+TEST(BattlePhysics, ARayIntoACornerMeetsTheActivatorsOnItsWay) {
+    TestBattle battle(7, 7);
+    const int activator = battle.addActivator({2, 2});
+    std::vector<int> met;
+    for (const auto& contact : battle.physics.bulletTrace(raw(271975, 255589), raw(-46341, -46341))) {
+        met.push_back(contact.bodyId);
+    }
+    EXPECT_EQ(met, (std::vector<int>{activator, battle.physics.getGroundEdgeId()}));
+}
+
+// For the sanitizer: a peer may aim as he likes.
+TEST(BattlePhysics, BearsADirectionThatOverflows) {
+    ExpectedAsserts asserts;
+    TestBattle battle;
+    const QKRect2<Fix16>& walls = battle.physics.getWallsRect();
+    const QKVec2<Fix16> corner{walls.x + walls.width, walls.y + walls.height};
+    for (const auto& contact : battle.physics.bulletTrace(corner, {20000, 20000})) {
+        EXPECT_TRUE(walls.contains(contact.point));
+    }
+    EXPECT_EQ(asserts.take(), Events{"r.LengthSquared() > 0.0f"});
+}

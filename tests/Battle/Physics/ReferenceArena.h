@@ -95,7 +95,7 @@ public:
         });
         world.RayCast(&caster, start, end);
         if (missed && walls.contains({end.x, end.y})) return {};
-        if (missed) return {corner(dir)};
+        if (missed) hit = corner(dir);
         contacts.push_back(hit);
         std::stable_sort(contacts.begin(), contacts.end(), [&](const Contact& a, const Contact& b) {
             return distance(a.point, from) < distance(b.point, from);

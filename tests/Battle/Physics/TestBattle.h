@@ -52,6 +52,7 @@ public:
         const char* what = isEdge ? "edge " : mobs.count(bodyId) ? "mob " : "activator ";
         if (!quiet) events.push_back(what + std::to_string(bulletId) + ' ' + std::to_string(bodyId));
         if (bodyId == physics.getGroundEdgeId() || endsBullets) endBullet(bulletId);
+        if (killsMobs && mobs.count(bodyId)) bodies[bodyId]->setMaterial(false);
     }
     void endBullet(int id) {
         if (!quiet) events.push_back("destroy " + std::to_string(id));
@@ -67,6 +68,7 @@ public:
     std::map<int, BattleBulletBody*> bulletBodies;
     std::set<int> mobs, activators;  // ids
     bool endsBullets = false;        // wherever they strike, not only at the ground
+    bool killsMobs = false;          // a struck one is no longer solid
     BattlePhysics physics;
 
 private:

@@ -421,3 +421,20 @@ TEST_F(AmfFile, HoldsTheOldOrTheNewValue) {
     ASSERT_EQ(stat("/dev/full", &device), 0);
     EXPECT_TRUE(S_ISCHR(device.st_mode));
 }
+
+TEST_F(AmfFile, IsWholeWhileTwoSaveIt) {
+    const std::string path = folder + "/value.amf";
+    const std::string texts[] = {std::string(100000, 'a'), std::string(70000, 'b')};
+    ASSERT_TRUE(Amf(texts[0]).save(path));
+    const auto saveAndRead = [&](const std::string& text) {
+        int torn = 0;
+        for (int i = 0; i < 200; ++i) {
+            torn += !Amf(text).save(path);
+            const std::string found = fileContent(path);
+            torn += found != Amf(texts[0]).serializeAmf() && found != Amf(texts[1]).serializeAmf();
+        }
+        return torn;
+    };
+    auto other = std::async(std::launch::async, saveAndRead, texts[1]);
+    EXPECT_EQ(saveAndRead(texts[0]) + other.get(), 0);
+}

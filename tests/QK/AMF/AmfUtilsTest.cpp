@@ -1,6 +1,7 @@
 #include "QK/AMF/AmfUtils.h"
 
 #include <gtest/gtest.h>
+#include <openssl/crypto.h>
 
 #include <cstdlib>
 
@@ -85,4 +86,12 @@ TEST(AmfUtils, APatchMayComeFromInsideTheTarget) {
     value["a"]["b"] = "a text that is too long to stay inside";
     EXPECT_TRUE(AmfUtils::applyPatchToAmf(value, {"a"}, value["a"]["b"], AmfUtils::ReplaceValue, false));
     EXPECT_EQ(value["a"].toStr(), "a text that is too long to stay inside");
+}
+
+// A thread may still decipher while the process ends and the cipher library takes itself apart.
+TEST(AmfUtils, DeciphersWithoutTheLibrarysGlobalState) {
+    const std::string bytes(32, 'x');
+    const std::string plain = decipher(bytes);
+    OPENSSL_cleanup();
+    EXPECT_EQ(decipher(bytes), plain);
 }

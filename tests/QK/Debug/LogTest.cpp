@@ -330,9 +330,10 @@ TEST_F(QKLogUploadTest, SendsTheLogOncePerWayToTheAssertion) {
 
 TEST_F(QKLogUploadTest, OfAWorkerGoesThroughTheMainThread) {
     std::thread([] { failAt(1); }).join();
+    std::thread([] { otherWay(2); }).join();  // while the first one waits
     EXPECT_TRUE(uploads.empty());
     ThreadManager::instance()->mainThreadRunloop(0);
-    EXPECT_EQ(uploads.size(), 1u);
+    EXPECT_EQ(uploads.size(), 2u);
     asserts.take();
 }
 

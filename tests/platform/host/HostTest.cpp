@@ -115,6 +115,13 @@ TEST_F(HostTest, ExplainsWhatItCannotUnderstand) {
     }
 }
 
+TEST_F(HostTest, SaysSoWhenNobodyCouldSeeOrEndIt) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    Command game("timeout 60 sh -c \"" + command("") + '"');
+    EXPECT_NE(game.rest().find("--frames"), std::string::npos);
+    EXPECT_EQ(game.end(), 2);
+}
+
 TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
     Command server("echo $$; exec Xvfb -displayfd 1 -terminate -screen 0 800x600x24 2>/dev/null");
     const pid_t serverId = std::atoi(server.line().c_str());

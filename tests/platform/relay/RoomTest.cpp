@@ -264,10 +264,10 @@ struct Desk final : relay::RoomServerCore::Links {
     void close(int link) override { ended.push_back(link); }
 
     void say(int link, const relay::Writer& frame) { core.received(link, frame.frame(), 0); }
-    void enter(int link) {
+    void enter(int link, const std::string& room = "hall", int emptyRoomTtl = 0) {
         core.opened(link, 0);
         say(link, relay::Writer(relay::Frame::LOGIN).byte(1).text("app").text("1.0").text("name").text("id"));
-        say(link, relay::Writer(relay::Frame::JOIN).text("hall").byte(1).number(0));
+        say(link, relay::Writer(relay::Frame::JOIN).text(room).byte(1).number(emptyRoomTtl));
     }
 };
 
@@ -350,4 +350,39 @@ TEST(RoomServer, BoundsWhatItKeeps) {
         EXPECT_GT(kept, 20000);
         EXPECT_LT(kept, 40000);
     }
+}
+
+TEST(RoomServer, AFloodCostsOnlyItsSender) {
+    using relay::Frame;
+    using relay::Writer;
+    Desk desk;
+    desk.enter(1);
+    Ear::Hashtable large;
+    for (uint8_t key = 0; key < 50; ++key) large.put(key, Ear::JString(std::string(relay::MAX_TEXT, 'x')));
+    for (int link = 2; link < 6; ++link) {  // he comes again and again
+        desk.enter(link);
+        const Writer event = Writer(Frame::EVENT).number(link).byte(0).value(large);
+        for (int i = 0; i < 100; ++i) desk.say(link, event);
+        desk.core.closed(link, 0);
+    }
+    desk.ended.clear();
+    for (int i = 0; i < 5000; ++i) desk.say(1, Writer(Frame::EVENT).number(1).byte(0).value({}));
+    EXPECT_TRUE(desk.ended.empty());
+}
+
+TEST(RoomServer, GivesUpTheOldestEmptyRoomForANewOne) {
+    using relay::Frame;
+    Desk desk;
+    for (int link = 1; link <= 1024; ++link) {
+        desk.enter(link, std::to_string(link), 3600000);
+        desk.say(link, relay::Writer(Frame::EVENT).number(1).byte(0).value({}));
+        if (link > 1) desk.core.closed(link, -link);  // the last is the oldest
+    }
+    desk.enter(2000, "new");
+    EXPECT_EQ(desk.sent[2000], (std::vector<Frame>{Frame::ROOM, Frame::ENTERED}));
+    EXPECT_EQ(desk.core.roomCount(), 1024u);
+    desk.enter(2001, "1023");
+    EXPECT_EQ(desk.sent[2001].back(), Frame::EVENT);
+    desk.enter(2002, "1024");
+    EXPECT_EQ(desk.sent[2002].back(), Frame::ENTERED) << "a new room";
 }

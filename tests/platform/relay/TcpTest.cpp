@@ -44,6 +44,16 @@ public:
         return status;
     }
 
+    int connect() const {  // a bare socket
+        const int fd = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_port = htons(uint16_t(std::stoi(port)));
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        EXPECT_EQ(::connect(fd, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        return fd;
+    }
+
     std::string address() const { return "127.0.0.1:" + port; }
     std::string port;
 
@@ -129,12 +139,7 @@ TEST(Tcp, BearsNonsenseAndEndsCleanly) {
     ASSERT_TRUE(hears(ear, "connect return 0"));
     for (const std::string& text :
          {std::string("GET / HTTP/1.1\r\n\r\n") + std::string(70000, 'x'), std::string(), std::string("\0\0\0\0", 4)}) {
-        const int fd = socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_port = htons(uint16_t(std::stoi(server.port)));
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        ASSERT_EQ(connect(fd, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        const int fd = server.connect();
         send(fd, text.data(), text.size(), MSG_NOSIGNAL);
         shutdown(fd, SHUT_WR);
         char byte;
@@ -147,4 +152,23 @@ TEST(Tcp, BearsNonsenseAndEndsCleanly) {
     const int status = server.end(SIGTERM);
     EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == 0) << status;
     EXPECT_TRUE(hears(ear, "disconnect return"));
+}
+
+TEST(Tcp, IdleConnectionsLockNobodyOut) {
+    Roomd server;
+    Ear early("7"), late("9");
+    early.connect(server.address());
+    ASSERT_TRUE(hears(early, "connect return 0"));
+    early.join("hall");
+    ASSERT_TRUE(hears(early, "entered 1 of 1"));
+    std::vector<int> idle(520);
+    for (int& fd : idle) fd = server.connect();
+
+    late.connect(server.address());
+    ASSERT_TRUE(hears(late, "connect return 0"));
+    late.join("hall");
+    EXPECT_TRUE(hears(late, "entered 2 of 1 2"));
+    char byte;
+    EXPECT_EQ(recv(idle.back(), &byte, 1, MSG_DONTWAIT), -1) << "the silent ones did not have to time out first";
+    for (int fd : idle) close(fd);
 }

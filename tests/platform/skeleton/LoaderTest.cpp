@@ -21,7 +21,7 @@ TEST(Loader, LoadsAPairOrSaysWhatIsBroken) {
     EXPECT_EQ(spSkeletonJson_readSkeletonDataFile(reader, "none.json"), nullptr);
     EXPECT_EQ(reader->error, "no such file");
     EXPECT_EQ(spSkeletonJson_readSkeletonDataFile(reader, "broken.json"), nullptr);
-    EXPECT_EQ(reader->error, "expected a name at byte 1");
+    EXPECT_EQ(reader->error, "byte 1: Missing a name for object member.");
     RigData* data = spSkeletonJson_readSkeletonDataFile(reader, "skeletons/figure.json");
     ASSERT_TRUE(data) << reader->error;
     spSkeletonJson_dispose(reader);

@@ -130,14 +130,12 @@ void BattleArena::castByBox2d(const Ray& ray, std::vector<BattlePhysics::Contact
                       return fraction;
                   });
     if (!found) {
-        contacts.clear();
-        if (walls.contains(ray.end)) return;
+        if (walls.contains(ray.end)) return contacts.clear();
         // It left through the point where two edges meet, and turns straight back there.
         const bool down = ray.dir.y < Fix16(0);
         const QKVec2<Fix16> corner{ray.dir.x < Fix16(0) ? walls.x : walls.x + walls.width,
                                    down ? walls.y : walls.y + walls.height};
-        contacts.push_back({corner, blocks[down ? GROUND_EDGE : TOP_EDGE].id, {-ray.dir.x, -ray.dir.y}});
-        return;
+        end = {corner, blocks[down ? GROUND_EDGE : TOP_EDGE].id, {-ray.dir.x, -ray.dir.y}};
     }
 
     // Activators behind the surface may have been met before it was. One just as far as the surface stays.

@@ -153,6 +153,7 @@ bool BattleArena::castThroughGrid(const Ray& ray, std::vector<BattlePhysics::Con
     if (gridStale) buildGrid();
     if (!gridUsable) return false;
     GridRay way{raw(ray.start.x), raw(ray.start.y), raw(ray.end.x - ray.start.x), raw(ray.end.y - ray.start.y), 0, 0};
+    if (way.dx == INT32_MIN || way.dy == INT32_MIN) return false;  // has no mirror image
     way.signX = way.dx >> 31;
     way.signY = way.dy >> 31;
     const int32_t breadth = way.mirrorX(way.dx);

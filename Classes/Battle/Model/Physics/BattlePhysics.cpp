@@ -87,10 +87,10 @@ void BattlePhysics::numberBullets() {
 void BattlePhysics::update(int) {
     // The bodies rest, so there is no world to step.
     if (worldChanged) {
+        worldChanged = false;  // first: a bullet that arrives now may kill, and the paths before it are stale again
         for (size_t i = 0; i < bulletBodies.size(); ++i) {
             if (bulletBodies[i]) bulletBodies[i]->retrace();
         }
-        worldChanged = false;
     }
     if (now >= nextContactTime) moveBullets();
     if (!bulletBodiesToDestroy.empty()) destroyUnusedBullets();
