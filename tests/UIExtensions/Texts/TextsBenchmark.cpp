@@ -46,17 +46,18 @@ void setTextAnew(benchmark::State& state) {
     label->setStrokeEnabled(true, 1, StrokeDirection::Outline);
     const std::string texts[] = {"AVA <img=icon.png><br><font color=#FF0000>VIA</font>", "A<br>V<br>I", "VAVA AVAV"};
     size_t count = 0;
-    const auto setNext = [&] {
+    double bytesAtFirst = 0, bytesAtLast = 0;
+    for (auto _ : state) {
         label->setString(texts[count++ % std::size(texts)]);
         engine::AutoreleasePool::drain();
-    };
-    while (count < 100) setNext();
-    const auto held = static_cast<double>(mallinfo2().uordblks);
-    for (auto _ : state) setNext();
-    const double growth = static_cast<double>(mallinfo2().uordblks) - held;
-    state.counters["bytes grown"] = growth;
+        if (count == 100) bytesAtFirst = static_cast<double>(mallinfo2().uordblks);
+        if (count == 100'000) bytesAtLast = static_cast<double>(mallinfo2().uordblks);
+    }
+    // The allocator counts its own cache of freed blocks, which wavers by less than a kilobyte; to switch it off:
+    // GLIBC_TUNABLES=glibc.malloc.tcache_count=0
+    state.counters["bytes grown"] = bytesAtLast - bytesAtFirst;
 }
-BENCHMARK(setTextAnew)->Iterations(100'000 - 100)->Unit(benchmark::kMicrosecond);
+BENCHMARK(setTextAnew)->Iterations(100'000)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
