@@ -53,8 +53,7 @@ std::string bodyForLog(const std::string& body) {
 // The query of the long-poll URL may name the session as well as its key does.
 Amf answerForLog(const Amf& answer) {
     Amf printable = forLog(answer);
-    const std::string url = printable.getString("http", "");
-    if (const size_t query = url.find('?'); query != url.npos) printable["http"] = url.substr(0, query);
+    if (printable.isSet("http")) printable["http"] = urlForLog(printable.getString("http", ""));
     return printable;
 }
 
