@@ -13,7 +13,7 @@ class ButtonsController;
 // Who may switch a controller off. Each has a bit of the disable mask, so that none undoes the other's lock.
 enum class ButtonsControllerEnableFlag { ScrollView = 1, Window = 8 };
 
-// Whoever controls a controller's locking: a window, or another controller.
+// Whoever controls a controller's locking: a window, or another controller. It lets the controller go before it dies.
 class ButtonsControllerStateManagerProtocol {
 public:
     virtual void detouchButtonsController(ButtonsController* controller) = 0;  // it wants to be managed no longer
