@@ -29,6 +29,9 @@ protected:
     [[nodiscard]] bool playToTheEnd() {
         return playUntil([] { return !battle(); });
     }
+    [[nodiscard]] bool playUntilHePays() {
+        return playUntil([&, before = purse()] { return !battle() || purse() != before; }) && battle();
+    }
 
     // The user's match, and the partner's device in its room.
     std::unique_ptr<TestSession> launchWithPartner() {
@@ -77,7 +80,7 @@ TEST_F(RealBattle, WhoDiesPaysToRiseAndIsSetBackWhenHeDiesForGood) {
     beOverrun();
     battles().requestSoloCampaignStart({});
     server.answer(server.takeRequest());
-    ASSERT_TRUE(playUntil([] { return battle()->isRessurectInProgress(); }));
+    ASSERT_TRUE(playUntilHePays());
     EXPECT_EQ(sent(), Texts{"resurrectFight {isCoopFight=false resurrectNumber=1}"});
     EXPECT_EQ(purse(), (Purse{80, 7, 2}));
     frame();
@@ -129,7 +132,7 @@ TEST_F(RealBattle, WithAPartnerHeRisesOnlyWhenTheServerAgrees) {
     beOverrun();
     const auto partner = launchWithPartner();
     partner->isEndless = true;
-    ASSERT_TRUE(playUntil([] { return battle()->isRessurectInProgress(); }));
+    ASSERT_TRUE(playUntilHePays());
     for (int i = 0; i < 10; ++i) frame();
     EXPECT_TRUE(battle()->getSelfPlayer()->dead);
     EXPECT_EQ(sent(), Texts{"resurrectFight {isCoopFight=true resurrectNumber=1}"});
