@@ -4,6 +4,7 @@
 #include <map>
 
 #include "UIExtensions/ScreenLock/LockScreenController.h"
+#include "UIExtensions/UiScrollView2/InertialSoftBoundedValue.h"
 #include "UIExtensions/Windows/WindowManager/WindowManager.h"
 #include "Utils/TimeUtils.h"
 #include "support/WidgetTest.h"
@@ -24,6 +25,7 @@ protected:
         writeInterfaceAtlas();
 
         TimeUtils::wallClock = [] { return wallTime; };
+        InertialSoftBoundedValue::timerMs = [] { return static_cast<int64_t>(wallTime * 1000); };
         director->getScheduler()->scheduleUpdate([](float dt) { wallTime += dt; }, &wallTime, -1, false);
     }
     ~WindowTest() override {
@@ -33,6 +35,7 @@ protected:
         manager->removeFromParent();
         director->getScheduler()->unscheduleUpdate(&wallTime);
         TimeUtils::wallClock = nullptr;
+        InertialSoftBoundedValue::timerMs = TimeUtils::getTimerMS;
     }
 
     // Anew, with more frames; before the first of them is used.
