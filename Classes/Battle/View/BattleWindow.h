@@ -42,7 +42,7 @@ public:
     ~BattleWindow() override;
     using Window::init;
     bool init(ClientBattle* owner);  // false, and reported, at the first node that the layout must have and lacks
-    void detachFromBattle() { battle = nullptr; }
+    void detachFromBattle();         // it is about to be destroyed
 
     void clcClose(engine::Node* sender) override;  // gives the battle up
     void fullOverlapedChanged(bool covered) override;
@@ -91,19 +91,25 @@ private:
     // The order of drawing in the arena.
     enum ArenaLayer { MobsAndCells = 10, Players = 20, Bullets = 40, Effects = 50, Aim = 70 };
     // The steps of the beginners' tutorial that lie in the first battle.
-    enum class Lesson { Intro = 101, Aiming = 102, Ability = 103 };
+    enum Lesson : int { Intro = 101, Aiming = 102, Ability = 103 };
     static constexpr TutorialGroup beginnersTutorial{1};
+
+    struct Shot {
+        QKVec2<Fix16> start;  // cells
+        QKVec2<Fix16> dir;
+    };
 
     static int getOwnId();
     static bool isAt(Lesson lesson);
     static void closeResurrectionOffer();
+    static skeleton::SkeletonNode* createEffect(const std::string& name);  // autoreleased, at the device's scale
 
     void createArena();
     void createDebugLayer();
-    void createCloseButton(engine::Sprite* sprite);
-    bool bindHud();
-    void createAbilButton(engine::Sprite* icon);
-    void createTimerProgress(engine::Sprite* sprite);
+    bool bindWaveBar();  // these four: whether the layout has all that they need
+    bool bindAbility();
+    bool bindTimer();
+    bool bindWaveCounter();
     void createFrozenEffect(engine::Node* holder);
 
     const BattleDirectorCampaign* getCampaignDirector() const;
@@ -120,20 +126,19 @@ private:
     void checkMobs();
     void checkActivators();
     void updateBullets();
-    const std::string& getImageForBullet(const BattleBullet* bullet) const;
+    static const std::string& getImageForBullet(const BattleBullet* bullet);
     void showFirewall();
     void shiftEffectLayer(float dy);
 
-    bool canAim() const;
+    bool canAttack() const;  // the local player
     void processTouch(const engine::Touch* touch);
     std::optional<engine::Vec2> getAimDirFromTouch(engine::Vec2 location) const;  // none outside the arena
-    // Turns the hero, and tells where his shot would start and go, in cells. False when he has no view.
-    bool aimTo(int playerId, engine::Vec2 direction, QKVec2<Fix16>& start, QKVec2<Fix16>& shotDir);
-    void showAim(engine::Vec2 direction);  // of the local player
-    void drawAimTrace(QKVec2<Fix16> start, QKVec2<Fix16> shotDir);
+    // Turns the hero, and draws the line when he is the local one. None when he has no view.
+    std::optional<Shot> aimTo(int playerId, engine::Vec2 direction);
+    void drawAimTrace(const Shot& shot);
     void hideAim();
     void shoot(int playerId, engine::Vec2 direction);
-    void attack(int playerId, QKVec2<Fix16> start, QKVec2<Fix16> shotDir);
+    void attack(int playerId, const Shot& shot);
     void onAbil(engine::Node* sender);
     bool isActionLocked() const { return actionTimer.timeLeft > 0; }
     void releaseActionLock() { actionTimer = QKTimer(); }
