@@ -56,6 +56,7 @@ engine::Size SdlView::getFrameSize() const {
 
 void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
 void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+void SdlView::setTextInput(bool value) { value ? SDL_StartTextInput() : SDL_StopTextInput(); }
 
 std::vector<uint8_t> SdlView::readPixels() const {
     const engine::Size frame = getFrameSize();
