@@ -178,11 +178,6 @@ skeleton::SkeletonNode* BattleWindow::createEffect(const std::string& name) {
 
 // As a window
 
-void BattleWindow::detachFromBattle() {
-    battle = nullptr;
-    if (debugLayer) debugLayer->detachFromBattle();
-}
-
 void BattleWindow::clcClose(Node*) {
     if (battle) battle->leaveBattle();
 }
