@@ -1,7 +1,6 @@
 #include "Battle/ClientBattle.h"
 
 #include "Battle/View/BattleWindow.h"
-#include "UI/OverBattle/CoopUIController.h"
 #include "UIExtensions/Windows/WindowManager/WindowManager.h"
 
 void ClientBattle::create(BattleInitParams params) { (new ClientBattle())->init(std::move(params)); }
@@ -29,7 +28,6 @@ bool ClientBattle::isShown() const { return window->isOpen(); }
 
 void ClientBattle::show() {
     WindowManager::instance()->addWindow(window);
-    CoopUIController::instance()->check();
 }
 
 void ClientBattle::recreateModel() {

@@ -10,7 +10,6 @@
 #include "GameLogic/UserController/UserController.h"
 #include "Sound/SoundManager.h"
 #include "UI/CommonWidgets/QKButton/QKButton.h"
-#include "UI/OverBattle/ResurrectionWindow.h"
 #include "UI/Screens/Screens.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "engine/Actions.h"
@@ -136,13 +135,6 @@ void BattleWindow::playerDied(int) { checkResurrection(); }
 
 void BattleWindow::playerRised(int) { checkResurrection(); }
 
-void BattleWindow::checkResurrection() {
-    const BattlePlayer* self = getSelfPlayer();
-    const bool needed = self && ((self->dead && !self->isRiseExpired()) || battle->isRessurectInProgress());
-    if (!needed || getModel()->state != BattleModelState::RUNNING) return closeResurrectionOffer();
-    if (!Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
-}
+void BattleWindow::checkResurrection() {}
 
-void BattleWindow::closeResurrectionOffer() {
-    if (Window* offer = Screens::findFirstWindow<ResurrectionWindow>()) offer->clcClose(nullptr);
-}
+void BattleWindow::closeResurrectionOffer() {}
