@@ -161,6 +161,26 @@ TEST_F(EditFieldTest, EveryCallbackMayFreeTheField) {
     }
 }
 
+TEST_F(EditFieldTest, LeavingTheSceneEndsTheEditingWhateverTheCallbackRemovesThen) {
+    for (const bool withItsParent : {false, true}) {
+        Node* panel = Node::create();
+        scene->addChild(panel);
+        EditField* field = EditField::create({200, 40}, atlas, "blue.png", "m.fnt");
+        panel->addChild(field);
+        int ends = 0;
+        field->setDetachCallback(owner.calls([&] {
+            ++ends;
+            field->removeFromParent();
+            panel->removeFromParent();
+        }));
+        field->openIME();
+        step();
+        (withItsParent ? panel : field)->removeFromParent();
+        EXPECT_EQ(ends, 1);
+        EXPECT_FALSE(TextField::getAttached());
+    }
+}
+
 TEST_F(EditFieldTest, ACallbackThatEndsOrResumesTheEditingHasTheLastWord) {
     EditField* field = add();
     field->setAttachCallback(owner.calls([&] { field->closeIME(); }));
