@@ -180,15 +180,10 @@ void EditField::showEditingState() {
 }
 
 void EditField::acceptTypedText() {
-    if (!hasRegex || std::regex_match(textField->getString(), regex)) {
-        label->setString(textField->getString());
-    } else {
-        textField->setString(label->getString());
-    }
-    if (uppercase) {
-        label->setString(asciiCapitals(label->getString()));
-        textField->setString(label->getString());
-    }
+    const bool accepted = !hasRegex || std::regex_match(textField->getString(), regex);
+    const std::string text = accepted ? textField->getString() : label->getString();
+    label->setString(uppercase ? asciiCapitals(text) : text);  // in one go: the font may have capitals only
+    if (uppercase || !accepted) textField->setString(label->getString());
 }
 
 void EditField::onChangeText() {
@@ -212,8 +207,7 @@ void EditField::updateClipper() {
 
 void EditField::redrawKursor() {
     if (!kursorNode || !label) return;
-    // An emptied label keeps the box of its last text.
-    const float width = label->getString().empty() ? 0 : label->getBoundingBox().size.width;
+    const float width = label->getBoundingBox().size.width;
     kursorNode->setPosition(label->getPosition() + Vec2((1 - label->getAnchorPoint().x) * width + kursorGap(), 0));
 }
 
