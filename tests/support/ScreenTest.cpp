@@ -79,8 +79,9 @@ ScreenTest::ScreenTest(Size screen) : sections(demo::readJsonFolder("demo/data/s
                   {"name", "Maren"},
                   {"gender", static_cast<int>(Gender::Boy)},
                   {"heroes", Members{{"1", Members{{"abilities", Members{{"1", 1}, {"2", 1}}}}}}},
-                  {"tutorialGroupSteps", Members{{"1", static_cast<int>(kTutorialFinished)}}}});
-    givenMoney(100, 10);
+                  {"tutorialGroupSteps", Members{{"1", static_cast<int>(kTutorialFinished)}}},
+                  {"money", Members{{"1", 100}, {"5", 10}}},
+                  {"regeneration", Members{{"money", Members{{"5", server.now()}}}}}});
     server.takeRequests();
 }
 

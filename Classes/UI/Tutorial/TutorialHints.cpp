@@ -24,6 +24,10 @@ struct Hint {
 
 constexpr Hint hints[] = {
     {Place::Hub, TutorialStep{104}, "layout/beginnerTutor2.amf", Mode::Swallow, TutorialStep{105}, Kept::OnDevice},
+    {Place::PreBattle, TutorialStep{105}, "layout/beginnerTutor3.amf", Mode::Swallow, TutorialStep{106},
+     Kept::OnDevice},
+    {Place::TwoPlayersChosen, TutorialStep{106}, "layout/beginnerTutor4.amf", Mode::Swallow, fightingTogether,
+     Kept::OnDevice},
     {Place::Hub, TutorialStep{109}, "layout/beginnerTutor6.amf", Mode::Swallow, TutorialStep{110}, Kept::OnDevice},
     {Place::House, TutorialStep{110}, "layout/beginnerTutor7.amf", Mode::Swallow, TutorialStep{111}, Kept::OnDevice},
     {Place::House, TutorialStep{111}, "layout/beginnerTutor8.amf", Mode::Swallow, TutorialStep{112}, Kept::OnServer},
