@@ -7,6 +7,7 @@
 
 #include "GameLogic/Battle/ActivatorDataHolder.h"
 #include "GameLogic/Battle/BattleSettings.h"
+#include "GameLogic/Battle/GameLogicPerformer.h"
 #include "GameLogic/Battle/MobsDataHolder.h"
 #include "GameLogic/Bonus/BonusHolder.h"
 #include "GameLogic/Busters/BusterHolder.h"
@@ -66,6 +67,7 @@ ScreenTest::ScreenTest(Size screen) : sections(demo::readJsonFolder("demo/data/s
     std::filesystem::remove_all(folder.path + "gui");  // the made-up atlas
     FileUtils::getInstance()->setSearchPaths({folder.path, DEMO_PACKAGE});
     scaleFonts();
+    GameLogicPerformer::isStarted = [] { return true; };
     StrUtils::layOutLabelText = UiHtmlLabel::layOutLabelText;
 
     makeHolders<ActivatorDataHolder, BattleSettings, BonusHolder, BusterHolder, ContentRestrictionsHolder,
@@ -79,8 +81,9 @@ ScreenTest::ScreenTest(Size screen) : sections(demo::readJsonFolder("demo/data/s
                   {"name", "Maren"},
                   {"gender", static_cast<int>(Gender::Boy)},
                   {"heroes", Members{{"1", Members{{"abilities", Members{{"1", 1}, {"2", 1}}}}}}},
-                  {"tutorialGroupSteps", Members{{"1", static_cast<int>(kTutorialFinished)}}}});
-    givenMoney(100, 10);
+                  {"tutorialGroupSteps", Members{{"1", static_cast<int>(kTutorialFinished)}}},
+                  {"money", Members{{"1", 100}, {"5", 10}}},
+                  {"regeneration", Members{{"money", Members{{"5", server.now()}}}}}});
     server.takeRequests();
 }
 
