@@ -1,7 +1,11 @@
 #include "QK/QKString.h"
 
+#include <cxxabi.h>
+
 #include <algorithm>
+#include <cstdlib>
 #include <ctime>
+#include <memory>
 #include <sstream>
 
 #include "QK/AndroidLogStream.h"
@@ -85,4 +89,12 @@ void replaceAllUnprintableCharacters(std::string& text, char replacement) {
         const bool kept = byte == 0 || byte == '\t' || byte == '\n' || byte == '\r' || (byte >= ' ' && byte <= '~');
         if (!kept) c = replacement;
     }
+}
+
+std::string className(const std::type_info& type) {
+    const char* mangled = type.name();
+    if (*mangled == '*') ++mangled;  // marks a class that is local to its file
+    const std::unique_ptr<char, void (*)(void*)> plain(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
+                                                       std::free);
+    return plain ? plain.get() : mangled;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <typeinfo>
 #include <vector>
 
 int QKTime();  // seconds since 1970
@@ -25,3 +26,11 @@ bool endswith(const std::string& text, const std::string& suffix);
 
 // Leaves printable ASCII, tabs, line breaks and zero bytes.
 void replaceAllUnprintableCharacters(std::string& text, char replacement);
+
+std::string className(const std::type_info& type);  // as it is written in the source
+
+// The name of the object's dynamic class, for logs and reports.
+template <class T>
+std::string classNameOf(const T* object) {
+    return object ? className(typeid(*object)) : "nullptr object";
+}

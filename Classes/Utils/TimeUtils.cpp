@@ -8,6 +8,7 @@
 #include "Utils/StrUtils.h"
 
 double (*TimeUtils::serverClock)() = nullptr;
+double (*TimeUtils::wallClock)() = nullptr;
 int TimeUtils::serverTimeOffset = 0;
 int TimeUtils::clientTimeOffset = 0;
 
@@ -35,7 +36,7 @@ int TimeUtils::serverTime() { return serverClock ? toInt(serverClock()) : 0; }
 
 int TimeUtils::getClientTime() { return serverTimeToClientTime(serverTime()); }
 
-double TimeUtils::getTime() { return static_cast<double>(getmtime()) / 1000000; }
+double TimeUtils::getTime() { return wallClock ? wallClock() : static_cast<double>(getmtime()) / 1000000; }
 
 int64_t TimeUtils::getTimerMS() { return getmtime() / 1000; }
 

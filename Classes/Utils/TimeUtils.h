@@ -18,6 +18,7 @@ public:
     static float getDeviceTimezone();  // hours from UTC, as the device has it
     // The server's clock in seconds. The session with the game server sets it and keeps it going.
     static double (*serverClock)();
+    static double (*wallClock)();  // tests put their own behind getTime; null: the system's
 
     // --- offsets, in seconds
 

@@ -6,17 +6,19 @@
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Battle/MobsDataHolder.h"
 #include "GameLogic/Busters/BusterHolder.h"
+#include "GameLogic/Map/MapHolder.h"
 #include "QK/Observer/Observer.h"
 #include "sources/Sources.h"
 
 namespace DemoGame {
 namespace {
 
-Amf sections, players;
+Amf players;
 
 }  // namespace
 
 bool load(const std::string& path) {
+    Amf sections;
     try {
         sections = demo::readJsonFolder(path + "/sections");
         players = demo::readJson(path + "/players.json");
@@ -30,6 +32,7 @@ bool load(const std::string& path) {
     ActivatorDataHolder::instance();
     HeroDataHolder::instance();
     BusterHolder::instance();
+    MapHolder::instance();
     for (const auto& section : sections) {
         Observer<UpdateStaticAmfProtocol>::notify(nullptr, &UpdateStaticAmfProtocol::updateAdminAmf, section.first,
                                                   std::make_shared<const Amf>(section.second));
@@ -52,6 +55,9 @@ BattlePlayerInfo player(int number) {
     return info;
 }
 
-Encounter encounter() { return Encounter(sections.at("mapPoints")[0].at("encounter")); }
+Encounter encounter() {
+    const MapHolder& map = *MapHolder::instance();
+    return map.getPoint(map.getLastPoint()).encounter;
+}
 
 }  // namespace DemoGame

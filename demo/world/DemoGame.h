@@ -12,6 +12,6 @@ namespace DemoGame {
 bool load(const std::string& path);
 
 BattlePlayerInfo player(int number);  // 0 or 1
-Encounter encounter();
+Encounter encounter();                // of the campaign's last point
 
 }  // namespace DemoGame

@@ -34,9 +34,10 @@ int largestTexture = 4096;
 bool GLState::available() { return hasContext; }
 
 void GLState::bindTexture(int unit, unsigned name) {
-    if (!hasContext || known.textures[unit] == name) return;
+    if (!hasContext) return;
+    // Also when it is bound already: whoever changes a texture next means that of the active unit.
     if (known.unit != unit) glActiveTexture(GL_TEXTURE0 + static_cast<unsigned>(unit));
-    glBindTexture(GL_TEXTURE_2D, name);
+    if (known.textures[unit] != name) glBindTexture(GL_TEXTURE_2D, name);
     known.unit = unit;
     known.textures[unit] = name;
 }
@@ -70,6 +71,14 @@ void GLState::pointAttributes(const Vertex* vertices) {
     glVertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), at(offsetof(Vertex, u)));
 }
 
+void GLState::drawQuad(const Quad& quad) {
+    if (!hasContext) return;
+    pointAttributes(&quad.tl);
+    glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+}
+
+unsigned GLState::takeError() { return hasContext ? glGetError() : 0; }
+
 bool GLState::hasExtension(const std::string& text) {
     if (!hasContext || text.empty()) return false;
     const std::string all = std::string(" ") + reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS)) + " ";
@@ -87,9 +96,7 @@ void GLState::contextChanged() {
 
 // Programs.
 
-namespace {
-
-constexpr char standardVertex[] = R"(
+const char* const GLProgram::standardVertex = R"(
 attribute vec4 a_position;
 attribute vec4 a_color;
 attribute vec2 a_texCoord;
@@ -102,6 +109,8 @@ void main() {
     v_texCoord = a_texCoord;
 }
 )";
+
+namespace {
 
 constexpr char standardFragment[] = R"(
 #ifdef GL_FRAGMENT_PRECISION_HIGH
@@ -228,7 +237,7 @@ void GLProgramState::apply(const Mat4& modelView) {
 }
 
 GLProgramCache::GLProgramCache() {
-    GLProgram* standard = GLProgram::create(standardVertex, standardFragment);
+    GLProgram* standard = GLProgram::create(GLProgram::standardVertex, standardFragment);
     for (const char* name : {"Sprite", "SpriteTransformed"}) addGLProgram(name, standard);
 }
 

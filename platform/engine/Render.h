@@ -66,6 +66,8 @@ struct GLState {
     static void blend(const BlendFunc& func);
     static void enableAttributes();                       // position, colour, texture coordinates
     static void pointAttributes(const Vertex* vertices);  // enables them too; null: the start of the bound buffer
+    static void drawQuad(const Quad& quad);               // at once, with what is bound and in use
+    static unsigned takeError();                          // the oldest that GL has met; 0: none
     static bool hasExtension(const std::string& text);
     static int maxTextureSize();
     static void invalidate();      // after others changed GL
@@ -79,6 +81,8 @@ public:
     // Null when it does not compile. Without a context that turns out at the first use.
     static GLProgram* create(const char* vertex, const char* fragment);
     ~GLProgram() override;
+
+    static const char* const standardVertex;  // hands v_color and v_texCoord on to a fragment shader
 
     void use();
     void setUniformsForBuiltins(const Mat4& modelView);  // use it first

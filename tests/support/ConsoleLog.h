@@ -2,8 +2,11 @@
 
 #include <iostream>
 #include <mutex>
+#include <sstream>
 #include <streambuf>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "QK/Debug/QKLog.h"
 #include "support/WritableFolder.h"
@@ -35,6 +38,18 @@ public:
         for (size_t at = printed.find(piece); at != printed.npos; at = printed.find(piece, at + 1)) ++found;
         return found;
     }
+    // The lines that contain the piece; all that was printed is forgotten. A channel's lines begin with "NAME: ".
+    std::vector<std::string> takeLines(const std::string& piece) {
+        const std::lock_guard<std::mutex> lock(mutex);
+        std::vector<std::string> found;
+        std::istringstream lines(std::exchange(printed, ""));
+        for (std::string line; std::getline(lines, line);) {
+            if (line.find(piece) != line.npos) found.push_back(line);
+        }
+        return found;
+    }
+
+    WritableFolder folder;  // the log's own lies in it
 
 private:
     std::streamsize xsputn(const char* letters, std::streamsize size) override {
@@ -48,7 +63,6 @@ private:
         return letter;
     }
 
-    WritableFolder folder;
     std::streambuf* console;
     mutable std::mutex mutex;
     std::string printed;

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "GameLogic/AdminData.h"
+
 Hero::Hero(int heroId, const Amf& record) : article(HeroDataHolder::instance()->getHero(heroId)) {
-    const Amf& abilities = record.at("abilities");
-    if (!abilities.isArray()) return;
-    for (const auto& entry : abilities) abilLevels.emplace(Amf(entry.first).intValue(), entry.second.intValue());
+    forEachKeyed(record.at("abilities"), [&](const std::string& name, const Amf& level) {
+        abilLevels.emplace(idOrZero(name), level.intValue());
+    });
 }
 
 Hero::Hero(const Amf& record) : Hero(record.at("id").intValue(), record) {}
@@ -25,5 +27,6 @@ const AbilLevel& Hero::getAbilLevel(int abilId) const {
 
 const AbilLevel& Hero::getNextAbilLevel(int abilId) const {
     const int level = getAbilLevelNum(abilId);
-    return level < 0 ? nullAbilLevel : HeroDataHolder::instance()->getAbil(abilId).getLevel(level + 1);
+    if (level < 0 || level == INT_MAX) return nullAbilLevel;
+    return HeroDataHolder::instance()->getAbil(abilId).getLevel(level + 1);
 }

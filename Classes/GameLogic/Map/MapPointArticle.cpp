@@ -35,3 +35,17 @@ Encounter::Filler::Filler(const Amf& record) {
     cnt = record.at("cnt").intValue();
     weight = record.at("weight").intValue();
 }
+
+const MapPointArticle nullMapPointArticle;
+
+MapPointArticle::MapPointArticle(const Amf& record)
+    : id(record.at("id").intValue()),
+      name(record.at("name").stringValue()),
+      techName(record.at("techName").stringValue()),
+      num(record.at("num").intValue()),
+      energy(record.at("energy").intValue(), Money::kEnergy),
+      energyHelper(record.at("energyHelper").intValue(), Money::kEnergy),
+      bonusFirstWin(record.at("bonusFirstWin").intValue()),
+      bonusWin(record.at("bonusWin").intValue()),
+      bonusHelp(record.at("bonusHelp").intValue()),
+      encounter(record.at("encounter")) {}

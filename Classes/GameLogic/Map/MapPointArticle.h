@@ -1,7 +1,9 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
+#include "GameLogic/Money/Money.h"
 #include "QK/AMF/Amf.h"
 
 enum class FillerKind : int {
@@ -35,3 +37,23 @@ struct Encounter {
 
     std::vector<Wave> waves;
 };
+
+// One place of the campaign: what a fight there costs, whom the player meets and what he is promised.
+struct MapPointArticle {
+    MapPointArticle() = default;
+    explicit MapPointArticle(const Amf& record);
+
+    int id = 0;  // 0: no point
+    std::string name;
+    std::string techName;
+    int num = 0;         // points are played by ascending num, from 1
+    Money energy;        // what he pays who starts the fight
+    Money energyHelper;  // and he who joins it
+    // Ids of the bonuses that are shown before a fight; what it really brings, the server says.
+    int bonusFirstWin = 0;
+    int bonusWin = 0;
+    int bonusHelp = 0;
+    Encounter encounter;
+};
+
+extern const MapPointArticle nullMapPointArticle;

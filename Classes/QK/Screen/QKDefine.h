@@ -21,6 +21,10 @@ public:
     static bool isMediumDevice() { return getDeviceType() == DeviceType::Medium; }
     static bool isBigDevice() { return getDeviceType() == DeviceType::Big; }
     static std::string getResPrefix();  // "sml", "med" or "big"
+    template <class T>
+    static T forDevice(T small, T medium, T big) {  // the one for the size class
+        return isBigDevice() ? big : isMediumDevice() ? medium : small;
+    }
 
     // The class of the window's size in pixels. The three questions answer what getResolutionDeviceType() found last.
     static DeviceType getResolutionDeviceType();

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/Action.h"
 #include "engine/Camera.h"
 
 // The shared helpers that ask the screen or the graphics chip, for the main thread.
@@ -18,6 +19,14 @@ const std::string& getCompressedMusicFileExt();
 const std::vector<std::string>& getAllPossibleCompressedFormats();  // folders of graphics that may lie on the device
 
 void enableMaxFps(bool on);  // 60 frames a second, else 30
+
+// --- forced animation: keeps a few actions moving, by the wall clock, while long work blocks the main loop
+
+void startForceAnimate();
+// One action for each node, the latest. One that is not running yet is run on the node.
+void addActionToForceAnimation(engine::Node* node, engine::IntervalAction* action);
+void forceAnimate();          // steps the actions and draws a frame; nothing unless it was started
+void finishForceAnimation();  // forgets all actions
 
 // --- a 3D world seen through a camera. Places on the screen are in points.
 

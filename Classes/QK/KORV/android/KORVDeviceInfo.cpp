@@ -1,13 +1,12 @@
 #include "QK/KORV/android/KORVDeviceInfo.h"
 
 #include "QK/Debug/QKLog.h"
+#include "QK/KORV/android/ServiceCall.h"
 #include "QK/UniqData/JavaCall.h"
 
 namespace korv {
 
 namespace {
-
-constexpr const char* serviceClass = "xy/lynx/korvservice/KorvServiceCpp";
 
 std::string textOf(const char* method) {
     std::string text;

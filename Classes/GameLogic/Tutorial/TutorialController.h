@@ -1,0 +1,27 @@
+#pragma once
+
+#include <map>
+
+#include "GameLogic/Tutorial/TutorialProtocol.h"
+#include "QK/QKCallManager/QKCallableProtocol.h"
+
+class Amf;
+
+// How far the user has come in each tutorial; UserController owns it. A group is active between its start and its
+// finish, and only one at a time.
+class TutorialController : public QKCallableProtocol {
+public:
+    void update(const Amf& steps);  // from the user data; undoes the local steps, and tells nobody
+
+    TutorialStep getStep(TutorialGroup group) const;
+    bool isGroupActive(TutorialGroup group) const;
+    bool isGroupFinished(TutorialGroup group) const { return getStep(group) == kTutorialFinished; }
+    bool isAnyActive() const;
+    TutorialGroup getActiveGroup() const;  // or kNoTutorialGroup
+
+    // A local step isn't saved on the server: the next start goes on from the last one that was.
+    void switchStep(TutorialGroup group, TutorialStep step, bool onlyLocal);
+
+private:
+    std::map<TutorialGroup, TutorialStep> progress;
+};
