@@ -49,6 +49,8 @@ public:
         return found;
     }
 
+    WritableFolder folder;  // the log's own lies in it
+
 private:
     std::streamsize xsputn(const char* letters, std::streamsize size) override {
         const std::lock_guard<std::mutex> lock(mutex);
@@ -61,7 +63,6 @@ private:
         return letter;
     }
 
-    WritableFolder folder;
     std::streambuf* console;
     mutable std::mutex mutex;
     std::string printed;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <future>
 #include <memory>
@@ -42,4 +43,23 @@ private:
         std::promise<void> reached, over;
     };
     std::shared_ptr<Rest> rest = std::make_shared<Rest>();
+};
+
+// At the end of its scope, waits for the threads that were started since its beginning. A detached one that still
+// runs when the process exits finds its libraries shut down.
+class ThreadsEnd {
+public:
+    ThreadsEnd() {
+        const BackgroundAtRest running;
+        before = count();
+    }
+    ~ThreadsEnd() {
+        stepUntil([this] { return count() <= before; });
+        const BackgroundAtRest done;
+    }
+
+private:
+    static long count() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
+
+    long before;
 };
