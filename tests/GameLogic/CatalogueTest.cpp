@@ -8,17 +8,10 @@
 #include "GameLogic/Busters/BusterHolder.h"
 #include "GameLogic/Hero/Hero.h"
 #include "GameLogic/Map/MapPointArticle.h"
+#include "GameLogic/Records.h"
 #include "QK/Observer/Observer.h"
 #include "support/Asserts.h"
 #include "support/Sections.h"
-
-namespace {
-
-using Texts = std::vector<std::string>;
-using Record = std::map<std::string, Amf>;
-using List = std::vector<Amf>;
-
-}  // namespace
 
 // All sections are read by the same rule; activators stand for all.
 TEST(Catalogue, ReadsListsAndRecords) {
