@@ -116,14 +116,19 @@ function(gravetide_benchmark name)
     add_dependencies(benchmarks ${name})
 endfunction()
 
-# gravetide_fuzzer(NAME RUNS n FILES file... [LINK library...]): a coverage-guided fuzzer, run as a test
+# gravetide_fuzzer(NAME RUNS n [LENGTH bytes] FILES file... [LINK library...])
+# A coverage-guided fuzzer, run as a test. Its inputs grow slowly; one that has few runs names a LENGTH to have at once.
 function(gravetide_fuzzer name)
     if(NOT GRAVETIDE_FUZZ)
         return()
     endif()
-    cmake_parse_arguments(ARG "" "RUNS" "" ${ARGN})
+    cmake_parse_arguments(ARG "" "RUNS;LENGTH" "" ${ARGN})
+    set(length -max_len=4096)
+    if(ARG_LENGTH)
+        set(length -max_len=${ARG_LENGTH} -len_control=0)
+    endif()
     gravetide_program(${name} ${ARG_UNPARSED_ARGUMENTS})
     target_link_options(${name} PRIVATE -fsanitize=fuzzer)
-    add_test(NAME ${name} COMMAND ${name} -runs=${ARG_RUNS} -seed=1 -max_len=4096 -timeout=10 -rss_limit_mb=1024
+    add_test(NAME ${name} COMMAND ${name} -runs=${ARG_RUNS} -seed=1 ${length} -timeout=10 -rss_limit_mb=1024
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 endfunction()

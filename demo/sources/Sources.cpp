@@ -31,7 +31,7 @@ Amf readJson(const std::filesystem::path& file) {
     if (!stream) throw std::runtime_error(file.string() + ": can't be opened");
     const std::string text(std::istreambuf_iterator<char>(stream), {});
     rapidjson::Document document;
-    document.Parse<rapidjson::kParseCommentsFlag>(text.c_str());
+    document.Parse<rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.c_str());
     if (document.HasParseError()) {
         throw std::runtime_error(file.string() + ": " + rapidjson::GetParseError_En(document.GetParseError()) +
                                  " at byte " + std::to_string(document.GetErrorOffset()));

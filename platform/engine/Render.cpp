@@ -34,9 +34,10 @@ int largestTexture = 4096;
 bool GLState::available() { return hasContext; }
 
 void GLState::bindTexture(int unit, unsigned name) {
-    if (!hasContext || known.textures[unit] == name) return;
+    if (!hasContext) return;
+    // Also when it is bound already: whoever changes a texture next means that of the active unit.
     if (known.unit != unit) glActiveTexture(GL_TEXTURE0 + static_cast<unsigned>(unit));
-    glBindTexture(GL_TEXTURE_2D, name);
+    if (known.textures[unit] != name) glBindTexture(GL_TEXTURE_2D, name);
     known.unit = unit;
     known.textures[unit] = name;
 }

@@ -64,6 +64,22 @@ TEST_F(Package, EveryAtlasFigureAndFontLoads) {
     EXPECT_GT(engine::Label::create("160", "fonts/rub_cb.ttf", 27)->getContentSize().width, 0);
 }
 
+TEST_F(Package, TheFrameAnimationPlaysAsItsSourceSays) {
+    SkeletAnimation* player = SkeletAnimation::create("effects/efx_death_", true, nullptr);
+    ASSERT_TRUE(player);
+    scene->addChild(player);
+    player->playAnimation("img", false, {});
+    EXPECT_EQ(player->frame(), engine::Rect(0, 80, 200, 320));
+    step(51);
+    const auto& shown = player->getChildren().at(0)->getChildren();
+    ASSERT_EQ(shown.size(), 2u);  // the batch, and the ghost at three quarters of its way
+    const engine::Node* ghost = shown.at(1);
+    EXPECT_EQ(ghost->getAnchorPoint(), engine::Vec2(0.5f, 0.2f));
+    EXPECT_EQ(ghost->getPosition(), engine::Vec2(-8, 92.5f));
+    EXPECT_EQ(ghost->getRotation(), -10);
+    EXPECT_NEAR(ghost->getOpacity(), 0.7 * 255, 1);
+}
+
 TEST_F(Package, HoldsWhatTheDataNames) {
     for (const auto& [name, place] : {std::pair{"mobSkins", "mobs/"}, {"activator", "effects/"}}) {
         for (const Amf& look : section(name)) {

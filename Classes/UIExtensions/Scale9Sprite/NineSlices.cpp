@@ -13,9 +13,9 @@ struct Stretch {
     float end;    // where the last piece begins
 };
 
-Stretch stretch(float whole, float first, float middle, float last) {
-    if (middle == 0) return {0, whole - last};  // nothing to stretch: a gap stays
-    const float scale = (whole - first - last) / middle;
+Stretch stretch(float first, float middle, float room) {
+    if (middle == 0) return {0, first + room};  // nothing to stretch: a gap stays
+    const float scale = room / middle;
     return {scale, scale * middle + first};
 }
 
@@ -39,8 +39,8 @@ Each<Rect> cut(const Rect& image, bool rotated, const Rect& centre) {
 
 Each<Placement> layOut(const Each<Size>& pieces, const Size& whole) {
     const float left = pieces[BottomLeft].width, bottom = pieces[BottomLeft].height;
-    const Stretch across = stretch(whole.width, left, pieces[Centre].width, pieces[TopRight].width);
-    const Stretch up = stretch(whole.height, bottom, pieces[Centre].height, pieces[TopRight].height);
+    const Stretch across = stretch(left, pieces[Centre].width, whole.width - left - pieces[TopRight].width);
+    const Stretch up = stretch(bottom, pieces[Centre].height, whole.height - pieces[TopRight].height - bottom);
     const float xs[] = {0, left, across.end};
     const float ys[] = {up.end, bottom, 0};
 

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "Files.h"
+#include "Drawings.h"
 
 class Amf;
 
 namespace demo {
 
-// The "lib.bin" of a frame animation, whose graphics are the frames of the atlas "lib" beside it. Every layer shows
-// one graphic and goes evenly "from" one state "to" another: [x, y, scale, opacity from 0 to 1].
-void writeFrameAnimations(const Amf& animations, const Path& file);
+// Writes lib.bin and the atlas "lib" into the folder. demo/data/README.md tells how frame animations are described.
+void writeFrameAnimations(const Amf& animations, const Drawings& drawings, const Path& folder);
 
 }  // namespace demo

@@ -19,7 +19,7 @@ constexpr char USAGE[] = R"(make_assets KIND ART TARGET SOURCE...
   pictures  TARGET is a folder; a PNG for each drawing of the SVG files
   atlas     TARGET is the atlas without an ending; a frame for each drawing of the SVG files
   figures   TARGET is a folder; the figures of a JSON file, with the drawings of the SVG file after it
-  frames    TARGET is the file of frame animations; from a JSON file
+  frames    TARGET is a folder; the frame animations of a JSON file, likewise
   font      TARGET is the bitmap font without an ending; from a TrueType file
   layout    TARGET is a folder; from a JSON file
 )";
@@ -55,8 +55,10 @@ void make(const std::string& kind, const Path& art, const Path& target, const st
         Drawings drawings(art);
         drawings.add(sources[1]);
         writeFigures(readJson(sources[0]), drawings, target);
-    } else if (kind == "frames") {
-        writeFrameAnimations(readJson(sources[0]), target);
+    } else if (kind == "frames" && sources.size() == 2) {
+        Drawings drawings(art);
+        drawings.add(sources[1]);
+        writeFrameAnimations(readJson(sources[0]), drawings, target);
     } else if (kind == "font") {
         writeBitmapFont(sources[0], FONT_SIZE, target);
     } else if (kind == "layout") {

@@ -23,11 +23,13 @@ TEST_F(Purchase, AnAbilityRisesFromLevelOneToItsTop) {
     const Record heroes{{"heroes", Record{{"1", Record{}}}}};
     given(withMoney({{"1", 50}}, kNow, heroes));
     HeroController& controller = *user.heroController;
-    for (int i = 0; i < 3; ++i) controller.requestUpgradeAbil(1, 5);
+    for (const char* paid : {"money 1 30", "money 1 0"}) {
+        controller.requestUpgradeAbil(1, 5);
+        EXPECT_EQ(journal.take(), (Texts{paid, "ability 1 5", "-> upgradeAbility abilityId=5 heroId=1"}));
+    }
+    controller.requestUpgradeAbil(1, 5);
     controller.requestUpgradeAbil(2, 5);
-
-    const std::string request = "-> upgradeAbility abilityId=5 heroId=1";
-    EXPECT_EQ(journal.take(), (Texts{"money 1 30", "ability 1 5", request, "money 1 0", "ability 1 5", request}));
+    EXPECT_EQ(journal.take(), Texts{});
     EXPECT_EQ(asserts.take(), (Texts{"no next abil level 5", "hero not found 2"}));
     EXPECT_EQ(controller.getHero(1).getAbilLevelNum(5), 3);
 
@@ -60,9 +62,13 @@ TEST_F(Purchase, PerksAddUpInTheSkillsOfABattle) {
     const Record skills{{"hp", 5}, {"a", 1}, {"b", 2}, {"c", 3}, {"d", 4}, {"e", 5}};
     given(withMoney({{"1", 99}}, kNow, {{"skills", skills}, {"perks", Record{{"0", 2}, {"2", 1}}}}));
 
-    for (const int perkId : {1, 1, 1, 2}) user.perksController->requestUpgradePerk(perkId);
-    const std::string request = "-> upgradePerk perkId=1";
-    EXPECT_EQ(journal.take(), (Texts{"money 1 79", "perk 1", request, "money 1 39", "perk 1", request}));
+    for (const char* paid : {"money 1 79", "money 1 39"}) {
+        user.perksController->requestUpgradePerk(1);
+        EXPECT_EQ(journal.take(), (Texts{paid, "perk 1", "-> upgradePerk perkId=1"}));
+    }
+    user.perksController->requestUpgradePerk(1);
+    user.perksController->requestUpgradePerk(2);
+    EXPECT_EQ(journal.take(), Texts{});
     EXPECT_EQ(asserts.take(), (Texts{"no next level for perk 1", "no money"}));
     EXPECT_EQ(textOf(user.skillsController->getBattleSkills()), textOf(BattlePlayerStats{140, 1, 2, 3, 4, 5}));
 

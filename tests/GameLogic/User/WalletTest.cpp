@@ -87,6 +87,7 @@ TEST_F(Wallet, LastSeenIn1970CatchesUpInOneStep) {
     };
     for (const auto& test : cases) {
         user.resetControllers();
+        server.setTime(kNow);
         deliverEnergy({{"capSkill", test.capSkill}, {"regenSkill", "seconds"}, {"regenIsSeconds", 1}});
         user.skillsController->setSkillValue("seconds", test.seconds);
         server.pass(0.75);

@@ -82,6 +82,9 @@ TEST(Texture, RepeatsAtOddSizes) {
     drawFrame();
     EXPECT_EQ(colorAt(0, 0), Color4(255, 0, 0, 255));
     EXPECT_EQ(colorAt(3, 0), Color4(0, 0, 255, 255));  // clamped at first
+    const auto alpha = makeTexture(1, {{}});
+    drawFrame();
+    GLState::bindTexture(1, alpha->getName());  // as after a sprite with separate alpha: another unit is active
     texture->setWrap(true, true);
     drawFrame();
     for (int x = 0; x < 9; x += 3) {

@@ -1,4 +1,4 @@
-// Reads any bytes as a "lib.bin", and plays all that is in it.
+// Changes a "lib.bin" in a few places, reads it and plays all that is in it.
 
 #include <iostream>
 
@@ -9,6 +9,25 @@
 
 using namespace engine;
 
+namespace {
+
+Data changedFile(const uint8_t* changes, size_t size) {
+    std::string file = sampleFile();
+    for (; size >= 3; changes += 3, size -= 3) {  // each three bytes are one change: where, how, with what
+        const size_t at = changes[0] % (file.size() + 1);
+        if (changes[1] < 16) {
+            file.erase(at, changes[2]);
+        } else if (changes[1] < 48) {
+            file += file.substr(at, changes[2]);
+        } else {
+            file.replace(at, 1, 1, static_cast<char>(changes[2]));
+        }
+    }
+    return {{file.begin(), file.end()}};
+}
+
+}  // namespace
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
     static const Folder folder;
     static Scene* const scene = [] {
@@ -18,12 +37,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
         return runNewScene();
     }();
 
-    // The input is laid over a sound file, so that zeros keep what is there.
-    Data file{{bytes, bytes + size}};
-    const std::string sample = sampleFile();
-    for (size_t i = 0; i < std::min(size, sample.size()); ++i) file.bytes[i] ^= static_cast<uint8_t>(sample[i]);
     SkeletAnimationData data;
-    data.parse(std::move(file));
+    data.parse(changedFile(bytes, size));
+    int records = data.getGraphicsCount() + data.getAnimationsCount();
+    for (const auto& animation : data.getAnimations()) records += static_cast<int>(animation->layers.size());
+    if (records > 1000) return 0;  // all but a few of them are empty, and only take time
 
     const auto player = RefPtr<SkeletAnimation>::adopt(new SkeletAnimation);
     player->setAnimationData(&data);
