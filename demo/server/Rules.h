@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <stdexcept>
 #include <string>
 
 #include "QK/AMF/Amf.h"
@@ -19,8 +20,8 @@ struct Call {
 };
 
 // Thrown by a command: nothing changes, and the answer is this error. The client resets unless it expects the code.
-struct Refusal {
-    std::string code;
+struct Refusal : std::runtime_error {
+    explicit Refusal(const std::string& code) : runtime_error(code) {}
 };
 
 // The game, as far as the server knows it: nothing of sockets, sessions or repeated requests. Any of it may be unset.

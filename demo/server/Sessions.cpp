@@ -57,8 +57,10 @@ bool Sessions::receive(const std::shared_ptr<Link>& link, const Amf& message) {
     try {
         if (message.getString("rc", "") != "bulkRequest") return receiveRequest(link, message);
         const Amf& requests = message.at("requests");
-        return requests.isArray() && std::all_of(requests.vecValue().begin(), requests.vecValue().end(),
-                                                 [&](const Amf& request) { return receiveRequest(link, request); });
+        // Of a longer bundle, the first answers would be forgotten before the client could have them.
+        if (!requests.isArray() || requests.indexedSize() > Store::answersKept) return false;
+        return std::all_of(requests.vecValue().begin(), requests.vecValue().end(),
+                           [&](const Amf& request) { return receiveRequest(link, request); });
     } catch (const std::exception& error) {
         std::fprintf(stderr, "server: a request failed: %s\n", error.what());
         return false;
@@ -147,7 +149,7 @@ void Sessions::answer(int userId, const Amf& request) {
     try {
         runTurn(apply, send);
     } catch (const Refusal& refusal) {
-        answer = errorAnswer(refusal.code);
+        answer = errorAnswer(refusal.what());
         runTurn([&](Turn&) { keep(); }, send);
     }
 }

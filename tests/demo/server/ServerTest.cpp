@@ -167,7 +167,9 @@ TEST_F(ServerTest, ClosesALinkThatBreaksTheProtocol) {
          {fromHex("00000000"), fromHex("ffffffff"), fromHex("00400001"), compressedKeepAlive, frame("\4\1"),
           frame(cut.substr(0, cut.size() - 1)), frame(authRequest(login).serializeAmf()),
           frame(command("earn", std::string(257, '1')).serializeAmf()),
-          frame(record({{"rc", "bulkRequest"}, {"requests", 1}}).serializeAmf())}) {
+          frame(record({{"rc", "bulkRequest"}, {"requests", 1}}).serializeAmf()),
+          frame(record({{"rc", "bulkRequest"}, {"requests", std::vector<Amf>(5000, command("earn", ""))}})
+                    .serializeAmf())}) {
         const auto client = connect(login);
         client->write(bytes);
         EXPECT_TRUE(client->isClosed());
