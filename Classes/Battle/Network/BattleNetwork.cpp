@@ -102,6 +102,7 @@ void BattleNetwork::connect(int newUserId, const std::string& newRoomName) {
 
 void BattleNetwork::onConnect() {
     QK_ASSERT(state == CONNECTING, "wrong prev state");
+    hasReachedRoom = true;
     setState(WAITING_FOR_OPPONENT);
     onRoomEvent();
 }

@@ -38,6 +38,7 @@ public:
     void sendCommand(const BattlePlayerCommand& command);
 
     State getState() const { return state; }
+    bool hasLostRoom() const { return hasReachedRoom && state == DISCONNECTED; }  // for good
     int getRoomTime() const;  // ms since the start; may be below 0. 0: there is none yet
     const std::set<BattlePlayerCommand>& getReceivedCommands() const { return receivedCommands; }
 
@@ -67,4 +68,5 @@ private:
     QKTimer rttLogTimer;                             // s
     std::set<int> roomPlayers;                       // as last seen while waiting for the opponent
     bool shouldWaitForOpponent = true;
+    bool hasReachedRoom = false;
 };

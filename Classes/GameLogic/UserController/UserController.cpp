@@ -1,5 +1,6 @@
 #include "GameLogic/UserController/UserController.h"
 
+#include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/Bonus/BonusController.h"
 #include "GameLogic/Busters/BusterController.h"
 #include "GameLogic/Hero/HeroController.h"
@@ -101,6 +102,8 @@ void UserController::updateUserData(const Amf& data) {
     if (data.isSet("heroes")) heroController->update(data.at("heroes"));
     if (data.isSet("map")) mapController->updateMap(data.at("map"));
     if (data.isSet("tutorialGroupSteps")) tutorialController->update(data.at("tutorialGroupSteps"));
+    if (data.isSet("coopFight")) battlesController->updateCoopState(data.at("coopFight"));
+    if (data.isSet("coopInvite")) battlesController->updateCoopInvite(data.at("coopInvite"));
     if (data.isSet("boosters")) busterController->update(data.at("boosters"));
     if (data.isSet("money") && data.isSet("regeneration")) {
         moneyController->updateMoney(data.at("money"), data.at("regeneration").at("money"));
@@ -108,6 +111,7 @@ void UserController::updateUserData(const Amf& data) {
 }
 
 void UserController::resetControllers() {
+    renew(battlesController);
     renew(perksController);
     renew(skillsController);
     renew(mapController);

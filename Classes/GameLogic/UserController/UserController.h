@@ -8,6 +8,7 @@
 #include "QK/QKCallManager/QKCallableProtocol.h"
 #include "QK/QKSingleton.h"
 
+class BattlesController;
 class BonusController;
 class BusterController;
 class HeroController;
@@ -47,6 +48,7 @@ public:
     int timezoneChangeTime = 0;
 
     // Never null, but a full reset replaces them: keep no pointer to one. Their constructors must not ask for us.
+    std::unique_ptr<BattlesController> battlesController;
     std::unique_ptr<PerksController> perksController;
     std::unique_ptr<SkillsController> skillsController;
     std::unique_ptr<MapController> mapController;

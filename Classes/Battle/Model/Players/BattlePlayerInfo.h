@@ -17,6 +17,7 @@ struct BattlePlayerStats {
     int bulletPowerMult = 0;  // per mille on top
     int aimDist = 0;          // length of the aim line, in tenths of a cell
 };
+bool operator==(const BattlePlayerStats& a, const BattlePlayerStats& b);
 std::ostream& operator<<(std::ostream& out, const BattlePlayerStats& stats);
 
 // One player as a battle gets to know him.
