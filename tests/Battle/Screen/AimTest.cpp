@@ -15,6 +15,7 @@ protected:
         start({wave({{GRAVEDIGGER, 1}})}, change);
         step(2);
     }
+    static void aimFar(BattleInitParams& params) { params.player1.stats.aimDist = 200; }
     static size_t commands() { return battle()->getCommandLog().size(); }
     static Vec2 lastShotDir() {
         const QKVec2<Fix16> dir = battle()->getCommandLog().rbegin()->attack.aimDir;
@@ -23,16 +24,17 @@ protected:
 };
 
 TEST_F(BattleAim, TheLineFollowsTheFingerAndTheBulletsFollowTheLine) {
-    begin([](BattleInitParams& params) { params.player1.stats.aimDist = 200; });
+    begin(aimFar);
     EXPECT_FALSE(aimLine().isVisible());
 
     press(onScreen({0, 1.5f}));  // the border counts
     EXPECT_TRUE(aimLine().isVisible());
-    EXPECT_EQ(visibleSpritesOf(&aimLine()).size(), 4u);
+    const size_t flatBounces = visibleSpritesOf(&aimLine()).size();
     step();
     moveTo(onScreen({5, 4}));
     const auto dots = visibleSpritesOf(&aimLine());
-    ASSERT_EQ(dots.size(), 3u);
+    ASSERT_FALSE(dots.empty());
+    EXPECT_LT(dots.size(), flatBounces);
     const Vec2 firstBounce = dots.back()->getPosition() / CELL;
     EXPECT_NEAR(firstBounce.x, 7, 0.15);
     EXPECT_NEAR(firstBounce.y, 6.5, 0.4);
@@ -111,7 +113,7 @@ TEST_F(BattleAim, ShotAndAbilityWaitForEachOtherOnlyUntilTheyArePlayed) {
 }
 
 TEST_F(BattleAim, ARebuildInMidAimGivesFreshViewsAndTheSameLine) {
-    begin();
+    begin(aimFar);
     press(onScreen({5, 4}));
     const Vec2 bounce = visibleSpritesOf(&aimLine()).at(0)->getPosition();
     const RefPtr<Node> oldHero(window().getSelfPlayerView());

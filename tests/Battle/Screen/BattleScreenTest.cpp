@@ -46,6 +46,7 @@ AssertionResult showsAll(const std::vector<View*>& views, int (View::*getId)() c
 BattleScreenTest::BattleScreenTest(Size screen) : ScreenTest(screen) {
     BattlesController::createBattle = [](BattleInitParams made) { params = std::move(made); };
     BattlesController::activeBattle = []() -> ClientBattleBase* { return ClientBattle::activeBattle; };
+    givenMoney(100, 50);
     srand48(1);
 }
 
@@ -64,7 +65,6 @@ Amf BattleScreenTest::wave(const std::vector<std::pair<int, int>>& mobs, const s
 }
 
 void BattleScreenTest::start(const std::vector<Amf>& waves, const Change& change) {
-    givenMoney(100, 10);
     user.battlesController->requestSoloCampaignStart({});
     server.takeRequests();
     params.seed = 1;

@@ -57,7 +57,7 @@ TEST_F(BattleHud, TheAbilityComesAliveWhenRagePaysForIt) {
 
 TEST_F(BattleHud, TheAbilitysEffectCrossesTheLowestMobAndMovesWithTheField) {
     begin();
-    for (int turn = 0; turn < 8; ++turn) rules().switchTurn();
+    for (int turn = 0; turn < 9; ++turn) rules().switchTurn();
     const Node* layer = nullptr;
     for (const Node* child : window().getArena()->getChildren()) {
         if (child->getLocalZOrder() == 50) layer = child;
