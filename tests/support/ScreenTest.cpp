@@ -7,6 +7,7 @@
 
 #include "GameLogic/Battle/ActivatorDataHolder.h"
 #include "GameLogic/Battle/BattleSettings.h"
+#include "GameLogic/Battle/GameLogicPerformer.h"
 #include "GameLogic/Battle/MobsDataHolder.h"
 #include "GameLogic/Bonus/BonusHolder.h"
 #include "GameLogic/Busters/BusterHolder.h"
@@ -66,6 +67,7 @@ ScreenTest::ScreenTest(Size screen) : sections(demo::readJsonFolder("demo/data/s
     std::filesystem::remove_all(folder.path + "gui");  // the made-up atlas
     FileUtils::getInstance()->setSearchPaths({folder.path, DEMO_PACKAGE});
     scaleFonts();
+    GameLogicPerformer::isStarted = [] { return true; };
     StrUtils::layOutLabelText = UiHtmlLabel::layOutLabelText;
 
     makeHolders<ActivatorDataHolder, BattleSettings, BonusHolder, BusterHolder, ContentRestrictionsHolder,
