@@ -10,6 +10,7 @@
 #include "GameLogic/UserController/UserController.h"
 #include "Sound/SoundManager.h"
 #include "UI/CommonWidgets/QKButton/QKButton.h"
+#include "UI/OverBattle/ResurrectionWindow.h"
 #include "UI/Screens/Screens.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "engine/Actions.h"
@@ -135,6 +136,13 @@ void BattleWindow::playerDied(int) { checkResurrection(); }
 
 void BattleWindow::playerRised(int) { checkResurrection(); }
 
-void BattleWindow::checkResurrection() {}
+void BattleWindow::checkResurrection() {
+    const BattlePlayer* self = getSelfPlayer();
+    const bool needed = self && ((self->dead && !self->isRiseExpired()) || battle->isRessurectInProgress());
+    if (!needed || getModel()->state != BattleModelState::RUNNING) return closeResurrectionOffer();
+    if (!Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
+}
 
-void BattleWindow::closeResurrectionOffer() {}
+void BattleWindow::closeResurrectionOffer() {
+    if (Window* offer = Screens::findFirstWindow<ResurrectionWindow>()) offer->clcClose(nullptr);
+}

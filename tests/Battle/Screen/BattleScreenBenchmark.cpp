@@ -46,10 +46,15 @@ public:
     }
     void rebuild() { battle()->recreateModel_DEBUG(); }
 
-    void count(benchmark::State& state) const {
-        state.counters["draw calls"] = director->getRenderer()->getDrawnBatches();
-        state.counters["mobs"] = static_cast<double>(model().mobsManager->getMobs().size());
-        state.counters["bullets"] = static_cast<double>(model().bulletsManager->getBullets().size());
+    void measuredFrame(benchmark::State& state) {
+        frame();
+        const auto add = [&](const char* name, size_t count) {
+            state.counters[name].flags = benchmark::Counter::kAvgIterations;
+            state.counters[name].value += static_cast<double>(count);
+        };
+        add("draw calls", director->getRenderer()->getDrawnBatches());
+        add("mobs", model().mobsManager->getMobs().size());
+        add("bullets", model().bulletsManager->getBullets().size());
     }
 
 private:
@@ -59,8 +64,7 @@ private:
 void frame(benchmark::State& state, int mobsInRow) {
     Fight fight(mobsInRow);
     fight.playUntil(80);  // the first row has come all the way down
-    for (auto _ : state) fight.frame();
-    fight.count(state);
+    for (auto _ : state) fight.measuredFrame(state);
 }
 BENCHMARK_CAPTURE(frame, empty, 0)->Iterations(3600)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(frame, usual, 2)->Iterations(3600)->Unit(benchmark::kMicrosecond);
@@ -71,9 +75,8 @@ void rebuildFiveMinutes(benchmark::State& state, int mobsInRow) {
     fight.playUntil(300);
     for (auto _ : state) {
         fight.rebuild();
-        fight.frame();
+        fight.measuredFrame(state);
     }
-    fight.count(state);
 }
 BENCHMARK_CAPTURE(rebuildFiveMinutes, usual, 2)->Iterations(60)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(rebuildFiveMinutes, full, 6)->Iterations(60)->Unit(benchmark::kMillisecond);
