@@ -50,6 +50,20 @@ std::string openHome(const std::string& folder) {
     return descriptor < 0 ? "" : "/proc/self/fd/" + std::to_string(descriptor);
 }
 
+// Every device has a loudspeaker, and the game counts on it. Without a sound card it gets one that nobody hears.
+void provideSoundOutput() {
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+        SDL_AudioSpec anything{};
+        const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, 0, &anything, nullptr, 0);
+        if (device != 0) return SDL_CloseAudioDevice(device);
+    }
+    const std::string reason = SDL_GetError();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;  // the game will report it
+    std::cerr << "No sound (" << reason << "): playing silently on the " << SDL_GetCurrentAudioDriver() << " driver\n";
+}
+
 }  // namespace
 
 std::unique_ptr<Device> Device::create(const Options& options) {
@@ -72,6 +86,7 @@ std::unique_ptr<Device> Device::create(const Options& options) {
     }
 
     java::installAnswers({files->getWritablePath(), "", [] { closed = true; }});
+    provideSoundOutput();
     applicationEntry();
     Application::getInstance()->initContextAttributes();
     SdlView* view = SdlView::create(options.title, options.width, options.height, options.place);

@@ -25,7 +25,7 @@ constexpr char usage[] = R"(Options:
   --dt SECONDS      every frame takes as long, whatever the clock says, and none waits for it
   --shot N:FILE.png writes what frame N shows; may be given several times
   --script FILE     taps and keys by frame
-Without a screen: SDL_VIDEODRIVER=offscreen, without sound: SDL_AUDIODRIVER=dummy
+Without a screen: SDL_VIDEODRIVER=offscreen; to keep it quiet: SDL_AUDIODRIVER=dummy
 )";
 
 struct Options : Device::Options {
