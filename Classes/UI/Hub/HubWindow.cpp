@@ -15,6 +15,7 @@
 #include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
 #include "UI/Exit/ExitWindow.h"
 #include "UI/House/HouseWindow.h"
+#include "UI/OverBattle/CoopInviteWindow.h"
 #include "UI/OverBattle/PreBattleWindow.h"
 #include "UI/Settings/SettingsWindow.h"
 #include "UI/Tutorial/TutorialHints.h"
@@ -195,6 +196,7 @@ void HubWindow::onSettingsClick() { Window::show<SettingsWindow>(); }
 void HubWindow::onPVEClick() { Window::show<PreBattleWindow>(); }
 
 void HubWindow::inviteClick() {
+    if (!Screens::findOpenWindow<CoopInviteWindow>()) Window::show<CoopInviteWindow>();
 }
 
 // --- what the user has
