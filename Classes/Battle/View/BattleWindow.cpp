@@ -6,6 +6,7 @@
 #include "Battle/View/BattleMobView.h"
 #include "Battle/View/BattlePlayerView.h"
 #include "Battle/View/BattleViewMath.h"
+#include "Battle/View/SkeletonPlay.h"
 #include "GameLogic/Hero/HeroDataHolder.h"
 #include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
@@ -128,7 +129,7 @@ bool BattleWindow::bindAbility() {
     abilButton = QKButtonFactory::createForExistingSprite(QKFuncCreate(this, &BattleWindow::onAbil, nullptr), icon);
 
     if (const BattlePlayer* self = getSelfPlayer()) {
-        abilEffect = createEffect(self->info.hero.article.getAbilForSlot(AbilSlot::Primary).smallImage);
+        abilEffect = SkeletonPlay::createEffect(self->info.hero.article.getAbilForSlot(AbilSlot::Primary).smallImage);
         abilEffect->setAnimation(0, "idle", true);
         abilEffect->setPosition(icon->getPosition());
         icon->getParent()->addChild(abilEffect);
@@ -157,17 +158,10 @@ bool BattleWindow::bindWaveCounter() {
 }
 
 void BattleWindow::createFrozenEffect(Node* holder) {
-    frozenEffect = createEffect("frozen_timeline");
+    frozenEffect = SkeletonPlay::createEffect("frozen_timeline");
     frozenEffect->setVisible(false);
     frozenEffect->setPosition(centerOf(holder));
     holder->addChild(frozenEffect, 100);
-}
-
-skeleton::SkeletonNode* BattleWindow::createEffect(const std::string& name) {
-    const std::string path = "effects/" + name;
-    skeleton::SkeletonNode* effect = SpineFactory::crSkeleton(skeletonGroup, path + ".json", path + ".txt.atlas");
-    effect->setScale(deviceScale());
-    return effect;
 }
 
 // As a window

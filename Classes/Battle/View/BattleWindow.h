@@ -42,7 +42,7 @@ public:
     ~BattleWindow() override;
     using Window::init;
     bool init(ClientBattle* owner);  // false, and reported, at the first node that the layout must have and lacks
-    void detachFromBattle() { battle = nullptr; }         // it is about to be destroyed
+    void detachFromBattle() { battle = nullptr; }  // it is about to be destroyed
 
     void clcClose(engine::Node* sender) override;  // gives the battle up
     void fullOverlapedChanged(bool covered) override;
@@ -102,7 +102,6 @@ private:
     static int getOwnId();
     static bool isAt(Lesson lesson);
     static void closeResurrectionOffer();
-    static skeleton::SkeletonNode* createEffect(const std::string& name);  // autoreleased, at the device's scale
 
     void createArena();
     void createDebugLayer();

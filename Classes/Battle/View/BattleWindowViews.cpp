@@ -14,14 +14,13 @@
 #include "Battle/View/BattlePlayerView.h"
 #include "Battle/View/BattleViewMath.h"
 #include "Battle/View/BattleWindow.h"
+#include "Battle/View/SkeletonPlay.h"
 #include "Common/Numbers.h"
 #include "Sound/SoundManager.h"
 #include "UI/Dev/BattleDebugLayer.h"
 #include "UI/Screens/Screens.h"
 #include "UIExtensions/RenderGrouppable/RenderGrouppableControllerNode.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
-#include "engine/Actions.h"
-#include "skeleton/SkeletonNode.h"
 
 using namespace engine;
 using namespace BattleViewMath;
@@ -159,12 +158,10 @@ void BattleWindow::showFirewall() {
         if (!mob->hidden) row = std::min(row, mob->body->getCellRect().y);
     }
 
-    skeleton::SkeletonNode* fire = createEffect("obj_firewall");
-    const skeleton::TrackEntry* burning = fire->setAnimation(0, "firewall", false);
-    if (!burning) return;
+    Node* fire = SkeletonPlay::playAndRemove(SkeletonPlay::createEffect("obj_firewall"), "firewall");
+    if (!fire) return;
     fire->setPosition(Vec2(getArenaSize().x / 2, static_cast<float>(row) + 0.5f) * cellSize());
     addEffect(fire);
-    fire->runAction(Sequence::create({Delay::create(burning->duration), RemoveSelf::create()}));
     SoundManager::instance()->playEffect("zombie_special_fire_v2", false, false);
 }
 

@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 
-#include ""
 #include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Observer/Observer.h"
@@ -12,6 +11,7 @@
 #include "UI/OverBattle/CoopUIController.h"
 #include "UI/OverBattle/Countdown.h"
 #include "UI/Screens/Screens.h"
+#include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
 #include "engine/Actions.h"
 #include "engine/Label.h"
 

@@ -1,9 +1,10 @@
 // The finger, the aim line and the requests that come of them.
 
-#include "Battle/Model/Bullets/BattleBullet.h"
 #include "Battle/Model/Physics/BattleBody.h"
+#include "Battle/Network/TestSession.h"
 #include "Battle/Screen/BattleScreenTest.h"
 #include "Battle/View/BattlePlayerView.h"
+#include "relay/Hub.h"
 
 using namespace engine;
 
@@ -130,6 +131,38 @@ TEST_F(BattleAim, ARebuildInMidAimGivesFreshViewsAndTheSameLine) {
     EXPECT_FALSE(aimLine().isVisible());
     step(10);
     EXPECT_TRUE(showsTheModel());
+}
+
+TEST_F(BattleAim, APartnersLateCommandRebuildsTheBattleUnderTheFinger) {
+    relay::Hub hub;
+    const auto play = [&] {
+        hub.advance(50);
+        step(1, 0.05f);
+    };
+    begin([](BattleInitParams& params) {
+        aimFar(params);
+        addPartner(params);
+        params.roomName = "match";
+    });
+    BattleInitParams partnersParams = params;
+    partnersParams.selfPlayerId = partnerId;
+    const TestSession partner(partnersParams);
+    for (int frame = 0; frame < 200 && partner.model().time < 100; ++frame) play();
+    ASSERT_TRUE(window().isOpen());
+
+    press(onScreen({5, 4}));
+    const RefPtr<Node> oldHero(window().getSelfPlayerView());
+    hub.setDelay(std::to_string(partnerId), 900, 0);
+    partner.battle->attack(partnerId, {partner.player(partnerId).position, 0.5}, {0, 1});
+    for (int frame = 0; frame < 30; ++frame) {
+        play();
+        ASSERT_TRUE(showsTheModel());
+        ASSERT_TRUE(aimLine().isVisible());
+    }
+    EXPECT_FALSE(oldHero->getParent());
+    EXPECT_FALSE(visibleSpritesOf(window().getArena()).empty());
+    EXPECT_EQ(model().stateHash(), partner.model().stateHash());
+    battle()->leaveBattle();  // before the hub goes
 }
 
 TEST_F(BattleAim, ThePartnerShootsAtAMobAndLeavesOurLineAlone) {

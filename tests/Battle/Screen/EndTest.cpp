@@ -95,6 +95,7 @@ TEST_P(BattleEndAtFrame, EveryEndIsCleanAndReported) {
 
     begin();
     fight();
+    play(1);
     self().damage(1000);
     play(1);
     EXPECT_TRUE(find("declineBtn"));

@@ -1,6 +1,6 @@
 // What lies around the arena, and what the screen opens above itself.
 
-#include "Battle/Screen/BattleScreenTest.h"
+#include "Battle/View/ViewTest.h"
 #include "GameLogic/Tutorial/TutorialController.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "skeleton/SkeletonNode.h"
@@ -10,7 +10,7 @@ using skeleton::SkeletonNode;
 
 namespace {
 
-class BattleHud : public BattleScreenTest {
+class BattleHud : public ViewTest {
 protected:
     void begin(const Change& change = {}) {
         start({wave({{GRAVEDIGGER, 2}}), wave({}), wave({{GRAVEDIGGER, 1}}), wave({{GRAVEDIGGER, 1}})}, change);
@@ -64,6 +64,7 @@ TEST_F(BattleHud, TheAbilitysEffectCrossesTheLowestMobAndMovesWithTheField) {
     }
     self().addRage(30);
     self().castAbil(AbilSlot::Primary);
+    EXPECT_EQ(takeSounds(), Texts{"zombie_special_fire_v2"});
     const SkeletonNode* effect = childrenOf<SkeletonNode>(layer).at(0);
     EXPECT_LT(effect->getPosition().distance(Vec2(3.5f, 2.5f) * CELL), 0.01f);
 
@@ -94,6 +95,8 @@ TEST_F(BattleHud, IceLiesOnTheBarUntilHalfASecondBeforeTheFreezeEnds) {
     EXPECT_TRUE(ice->isVisible());
     EXPECT_EQ(ice->getCurrent(0)->name, "appear");
     step(9, 0.1f);
+    const Texts sounds = takeSounds();
+    EXPECT_EQ(std::count(sounds.begin(), sounds.end(), "zombie_bonus_ice"), 1);
     EXPECT_EQ(ice->getCurrent(0)->name, "idle");
     step(1, 0.1f);
     EXPECT_EQ(ice->getCurrent(0)->name, "disappear");
