@@ -1,5 +1,6 @@
 #include "world/HeadlessBattle.h"
 
+#include "Battle/Model/Directors/BattleDirector.h"
 #include "Common/Numbers.h"
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Battle/BattlesController.h"
@@ -43,7 +44,10 @@ void HeadlessBattle::show() {
 void HeadlessBattle::play() {
     if (model->state != BattleModelState::RUNNING || model->time < busyUntil) return;
     const BattlePlayer* self = getSelfPlayer();
-    if (!self || !(self->dead ? manner.rises && canPayToRise() : manner.fights)) return;
+    if (!self) return;
+    const bool hasBegun = model->director->state == BattleState::FIGHT;
+    const bool isWilling = self->dead ? manner.rises && canPayToRise() : manner.fights || !hasBegun;
+    if (!isWilling) return;
     const std::optional<BattlePlayerCommand> wish = player.decide(*model, 0);
     if (!wish) return;
 

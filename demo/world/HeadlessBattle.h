@@ -15,7 +15,7 @@ class HeadlessBattle final : public UserBattle {
 public:
     // How the user plays. A change holds at once, for the running battle too.
     struct Manner {
-        bool fights = true;             // otherwise he looks on until he is dead
+        bool fights = true;             // otherwise he fires only the shot that begins the fight
         bool rises = true;              // once in a battle, when he can pay for it
         std::function<void()> onShown;  // where the game opens the screen of a co-op battle; may break it off
     };

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "engine/Statistics.h"
+#include "engine/TextField.h"
 
 extern char** environ;
 
@@ -115,6 +116,14 @@ void GLView::handleTouches(EventTouch::Code code, int count, const int* ids, con
 void GLView::handleKey(int key, bool pressed) {
     const auto event = RefPtr<EventKey>::adopt(new EventKey(key, pressed));
     Director::getInstance()->getEventDispatcher()->dispatchEvent(event);
+}
+
+void GLView::handleText(const std::string& text) {
+    if (TextField* field = TextField::getAttached()) field->insertText(text);
+}
+
+void GLView::handleBackspace() {
+    if (TextField* field = TextField::getAttached()) field->deleteBackward();
 }
 
 // The director.

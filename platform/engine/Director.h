@@ -30,6 +30,7 @@ public:
 
     virtual Size getFrameSize() const { return {960, 640}; }  // pixels
     virtual void swapBuffers() {}
+    virtual void setTextInput(bool) {}  // whether a text field waits for the keyboard
 
     void setDesignResolutionSize(float width, float height, int policy);  // every policy shows all
     Size getDesignResolutionSize() const;
@@ -45,6 +46,8 @@ public:
     // From the host; pixels of the frame, y down.
     void handleTouches(EventTouch::Code code, int count, const int* ids, const float* x, const float* y);
     void handleKey(int key, bool pressed);
+    void handleText(const std::string& text);  // UTF-8, "\n" for Enter; both go to the text field that is attached
+    void handleBackspace();
 
 private:
     Size designSize;  // (0,0): as the frame

@@ -18,7 +18,7 @@ std::string Script::load(const std::string& file) {
         if (!(words >> std::ws) || words.eof()) continue;
         words >> frame >> what;
         const auto add = [&](int after, Step::Kind kind, float atX, float atY) {
-            steps.push_back({frame + after, kind, atX, atY});
+            steps.push_back({frame + after, kind, atX, atY, ""});
         };
         bool good = frame > 0;
         if (what == "tap") {
@@ -36,6 +36,15 @@ std::string Script::load(const std::string& file) {
             add(moves + 1, Step::up, toX, toY);
         } else if (what == "back") {
             add(0, Step::back, 0, 0);
+        } else if (what == "type") {
+            add(0, Step::type, 0, 0);
+            std::string& text = steps.back().text;
+            good &= !std::getline(words >> std::ws, text).fail();
+            text.erase(text.find_last_not_of(" \t\r") + 1);
+        } else if (what == "enter") {
+            steps.push_back({frame, Step::type, 0, 0, "\n"});
+        } else if (what == "backspace") {
+            add(0, Step::backspace, 0, 0);
         } else if (what == "background") {
             add(0, Step::background, 0, 0);
         } else if (what == "foreground") {

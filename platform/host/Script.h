@@ -10,15 +10,19 @@ namespace host {
 //   12 tap 480 320                 down in frame 12, up in the next one
 //   20 drag 100 300 500 300 8      one move a frame, 8 of them (10 unless told), then up
 //   40 back                        the Back key
+//   44 type two words              the rest of the line, on the keyboard
+//   46 backspace
+//   48 enter
 //   50 background                  as if the window was minimised
 //   60 foreground
 // A "#" begins a comment.
 struct Script {
     struct Step {
-        enum Kind { down, move, up, back, background, foreground };
+        enum Kind { down, move, up, back, type, backspace, background, foreground };
         int frame;
         Kind kind;
         float x, y;
+        std::string text;
     };
 
     // "" or what is wrong with it.

@@ -6,6 +6,10 @@
 
 #include <algorithm>
 
+// Read only by the address sanitizer. It guesses the extent of a loaded GL driver's thread-local blocks from where they
+// happen to lie, and a wrong guess crashes the leak check at exit. The blocks are searched without the guess, too.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
 namespace host {
 
 SdlView* SdlView::create(const std::string& title, int width, int height) {
@@ -56,6 +60,7 @@ engine::Size SdlView::getFrameSize() const {
 
 void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
 void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+void SdlView::setTextInput(bool value) { value ? SDL_StartTextInput() : SDL_StopTextInput(); }
 
 std::vector<uint8_t> SdlView::readPixels() const {
     const engine::Size frame = getFrameSize();

@@ -20,6 +20,7 @@ public:
 
     engine::Size getFrameSize() const override;
     void swapBuffers() override;
+    void setTextInput(bool value) override;
     void makeCurrent(bool value);  // false: GL calls go nowhere
 
     // What was drawn since the last swap.

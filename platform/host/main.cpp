@@ -146,6 +146,10 @@ void Device::readEvents() {
         } else if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) {
             const SDL_Keycode key = event.key.keysym.sym;
             if ((key == SDLK_ESCAPE || key == SDLK_AC_BACK) && !event.key.repeat) pressBack(event.type == SDL_KEYDOWN);
+            if (event.type == SDL_KEYDOWN && key == SDLK_BACKSPACE) view.handleBackspace();
+            if (event.type == SDL_KEYDOWN && (key == SDLK_RETURN || key == SDLK_KP_ENTER)) view.handleText("\n");
+        } else if (event.type == SDL_TEXTINPUT) {
+            view.handleText(event.text.text);
         } else if (event.type == SDL_WINDOWEVENT) {
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) setBackground(true);
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) setBackground(false);
@@ -169,6 +173,10 @@ void Device::play(const Script::Step& step) {
         case Script::Step::back:
             pressBack(true);
             return pressBack(false);
+        case Script::Step::type:
+            return view.handleText(step.text);
+        case Script::Step::backspace:
+            return view.handleBackspace();
         case Script::Step::background:
             return setBackground(true);
         case Script::Step::foreground:

@@ -29,3 +29,9 @@ inline void writeBitmapFont(const Folder& folder, const std::string& name = "m.f
     folder.write("fonts/" + name, bitmapFont() + added);
     folder.write("fonts/m.png", picture(64, 16));
 }
+
+// For engine::Label::create(text, path, size): one of the system's.
+inline void writeTrueTypeFont(const Folder& folder, const std::string& path) {
+    std::filesystem::copy("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", folder.write(path, ""),
+                          std::filesystem::copy_options::overwrite_existing);
+}

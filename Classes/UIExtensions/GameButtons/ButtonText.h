@@ -2,13 +2,14 @@
 
 #include <string>
 
+#include "UIExtensions/Alignment.h"
 #include "UIExtensions/GameButtons/ScaleButton.h"
 #include "UIExtensions/UiHtmlLabel/UiHtmlLabel.h"
 
 // A button with a marked-up text on its sprite. When the font is missing it has no label, and works all the same.
 class ButtonText : public ScaleButton {
 public:
-    enum class Alignment : int32_t { Right = 1, Left = 2, Center = 3 };
+    using Alignment = ::Alignment;
 
     static ButtonText* create(engine::Node* sprite, engine::RefCounted* target, engine::Selector selector,
                               const std::string& text, const char* font);

@@ -39,6 +39,11 @@ int getRandomIndexInArrayOfWeight(const std::vector<int>& weights, bool usePseud
 MoneySplit splitMoney(int amount, float eventMod, const MoneyMultiplier& multiplier);
 MoneySplit splitMoneyWithDiscount(int amount, int discount, const MoneyMultiplier& multiplier);
 
+// --- numbers in texts: the one that a text begins with; 0 when there is none, or it doesn't fit
+
+float stofSafe(const std::string& text);
+int stoiSafe(const std::string& text);
+
 // --- files
 
 // One file of a zip archive that lies in memory, by its full name. The caller frees the result; null and size 0 when it

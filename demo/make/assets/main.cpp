@@ -8,6 +8,7 @@
 #include "Figure.h"
 #include "Font.h"
 #include "FrameAnimation.h"
+#include "Layout.h"
 #include "sources/Sources.h"
 
 using namespace demo;
@@ -37,15 +38,6 @@ std::map<std::string, Picture> renderAll(const Path& art, const std::vector<Path
     return pictures;
 }
 
-// NAME.json becomes NAME.amf, unless it lists the "files" that the game knows it by.
-void writeLayout(const Path& source, const Path& folder) {
-    Amf layout = readJson(source);
-    Amf files = layout.at("files");
-    if (files.empty()) files.add(source.stem().string() + ".amf");
-    layout.unset("files");
-    for (const Amf& file : files.vecValue()) writeFile(folder / file.stringValue(), layout.serializeAmf());
-}
-
 void make(const std::string& kind, const Path& art, const Path& target, const std::vector<Path>& sources) {
     if (kind == "pictures") {
         for (const auto& [name, picture] : renderAll(art, sources)) picture.save(target / (name + ".png"));
@@ -62,7 +54,7 @@ void make(const std::string& kind, const Path& art, const Path& target, const st
     } else if (kind == "font") {
         writeBitmapFont(sources[0], FONT_SIZE, target);
     } else if (kind == "layout") {
-        writeLayout(sources[0], target);
+        writeLayout(sources[0], art, target);
     } else {
         throw std::runtime_error(USAGE);
     }

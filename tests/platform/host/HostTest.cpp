@@ -75,12 +75,16 @@ TEST_F(HostTest, PlaysADeviceFromStartToEnd) {
                                                                           "5 drag 0 0 30 60 3 # to the right\n"
                                                                           "11 drag 1 1 2 2\n"
                                                                           "12 background\n"
-                                                                          "30 foreground\n")));
+                                                                          "30 foreground\n"
+                                                                          "31 type two wörds # typed\n"
+                                                                          "32 backspace\n"
+                                                                          "33 enter\n")));
     EXPECT_EQ(game.rest(),
               "attributes|launched 300 200 hello|surface|start|"
               "began 10 180|ended 10 180|"
               "began 0 200|moved 10 180|moved 20 160|moved 30 140|second|ended 30 140|"
-              "began 1 199|moved 1 199|cancelled 1 199|background|foreground|second|stop||");
+              "began 1 199|moved 1 199|cancelled 1 199|background|foreground|"
+              "text two wörds|text two wörd|entered two wörd|second|stop||");
     EXPECT_EQ(game.end(), 0);
 }
 
@@ -108,7 +112,8 @@ TEST_F(HostTest, ExplainsWhatItCannotUnderstand) {
         EXPECT_NE(game.line(), "attributes") << options;
         EXPECT_EQ(game.end(), 2) << options;
     }
-    for (const std::string line : {"tap 1 2", "0 back", "3 tap 1", "3 tap 1 2 3", "3 jump", "3 drag 1 2 3 4 0"}) {
+    for (const std::string line :
+         {"tap 1 2", "0 back", "3 tap 1", "3 tap 1 2 3", "3 jump", "3 type", "3 drag 1 2 3 4 0"}) {
         Command game(command(script("1 back\n" + line)));
         EXPECT_EQ(game.line(), "script.txt:2: " + line);
         EXPECT_EQ(game.end(), 2) << line;
@@ -140,6 +145,9 @@ TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
         EXPECT_TRUE(game.reach("moved 140 140"));
         EXPECT_EQ(act("mouseup 1"), 0);
         EXPECT_TRUE(game.reach("ended 140 140"));
+        EXPECT_EQ(act("windowfocus --sync %1"), 0);
+        EXPECT_EQ(std::system("xdotool key a b BackSpace c Return"), 0);
+        EXPECT_TRUE(game.reach("entered ac"));
         EXPECT_EQ(act("windowunmap %1"), 0);
         EXPECT_TRUE(game.reach("background"));
         EXPECT_EQ(std::system("xdotool search --name '^Test_game$' windowmap %1"), 0);

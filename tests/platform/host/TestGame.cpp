@@ -1,5 +1,5 @@
 // A game for the tests of the desktop program. It writes down what the program does with it; a red square follows the
-// finger, and Back closes it.
+// finger, a text field takes the keyboard, and Back closes it.
 
 #include <jni.h>
 
@@ -8,6 +8,7 @@
 
 #include "engine/Director.h"
 #include "engine/Files.h"
+#include "engine/TextField.h"
 #include "java/JniHelper.h"
 
 using namespace engine;
@@ -46,6 +47,16 @@ void listen(ColorLayer* square) {
     square->getEventDispatcher()->addSceneListener(keys, square);
 }
 
+void addTextField(Node* parent) {
+    TextField* field = TextField::create();
+    parent->addChild(field);
+    field->setTouchEnabled(false);
+    field->attach();
+    field->setListener([=](TextField::Change change) {
+        say((change == TextField::Change::detached ? "entered " : "text ") + field->getString());
+    });
+}
+
 class Game : public Application {
     void initContextAttributes() override { say("attributes"); }
     bool applicationDidFinishLaunching() override {
@@ -59,6 +70,7 @@ class Game : public Application {
         ColorLayer* square = ColorLayer::create({255, 0, 0, 255}, 10, 10);
         director->getRunningScene()->addChild(square);
         listen(square);
+        addTextField(square);
         director->getScheduler()->schedule([](float) { say("second"); }, this, "second", 1, Scheduler::forever, 0,
                                            false);
         return true;
