@@ -30,6 +30,7 @@ public:
     void forwardTo(int port) { targetPort = port; }  // while nobody listens there, connections are closed at once
 
     void step(double now);                              // passes on what has come; never waits. Seconds, by any clock
+    bool hasConnections() const { return !connections.empty(); }
     bool isStalling() const { return now < stallEnd; }  // then nothing passes until the time has moved on
 
     void cut();  // every connection, now
