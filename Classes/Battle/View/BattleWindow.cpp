@@ -139,14 +139,8 @@ bool BattleWindow::bindAbility() {
 }
 
 bool BattleWindow::bindTimer() {
-    const RefPtr<Sprite> ring(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
-    if (!ring) return false;
-    Node* parent = ring->getParent();
-    ring->removeFromParent();
-    timerProgress = ProgressTimer::create(ring);
-    parent->addChild(timerProgress);
-    timerProgress->setPosition(ring->getPosition());
-    ring->setPosition({0, 0});
+    timerProgress = Screens::makeTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
+    if (!timerProgress) return false;
 
     timerProgressLabel = findRequired<Label>(layoutRoot, "timerProgressLabel", "no timerProgressLabel");
     if (timerProgressLabel) timerProgressLabel->setString("0");

@@ -43,7 +43,9 @@ bool ResurrectionWindow::init() {
 
     addAcceptButton(layout, offer.price);
     declineButton = Screens::makeButton(layout, "declineBtn", QKFuncCreate(this, &ResurrectionWindow::onDecline));
-    addTimer(layout);
+    timerProgressLabel = layout.getNode<Label>("timerProgressLabel");
+    if (timerProgressLabel) timerProgressLabel->setLocalZOrder(10);  // above the timer, which comes later
+    timerProgress = Screens::makeTimer(layout.getNode<Sprite>("timerProgress"));
     Screens::setText(layout.getNode<Label>("riseNum"), QKFmt("{}/{}", number, settings.getResurrectionsCount()));
     OverBattleHelpers::fillSlots<RiseBonusNode>(
         {layout.getNode<Node>("slot1"), layout.getNode<Node>("slot2"), layout.getNode<Node>("slot3")}, offer.adds);
@@ -64,20 +66,6 @@ void ResurrectionWindow::addAcceptButton(const Screens::Layout& layout, const Mo
     acceptButton = QKButtonFactory::createForExistingSprite(
         QKFuncCreate(this, covered ? &ResurrectionWindow::onAccept : &ResurrectionWindow::onNoMoney), acceptSprite);
     Price::show(price, layout, acceptButton, covered ? openRows : lockedRows);
-}
-
-void ResurrectionWindow::addTimer(const Screens::Layout& layout) {
-    timerProgressLabel = layout.getNode<Label>("timerProgressLabel");
-    if (timerProgressLabel) timerProgressLabel->setLocalZOrder(10);  // above the timer, which comes later
-
-    const RefPtr<Sprite> ring(layout.getNode<Sprite>("timerProgress"));  // held between its parent and the timer
-    if (!ring) return;
-    Node* parent = ring->getParent();
-    ring->removeFromParent();
-    timerProgress = ProgressTimer::create(ring);
-    parent->addChild(timerProgress);
-    timerProgress->setPosition(ring->getPosition());
-    ring->setPosition({0, 0});
 }
 
 void ResurrectionWindow::update(float) {

@@ -32,6 +32,18 @@ QKButton* makeButton(const Layout& layout, const std::string& spriteName, const 
     return sprite ? QKButtonFactory::createForExistingSprite(click, sprite) : nullptr;
 }
 
+ProgressTimer* makeTimer(Sprite* sprite) {
+    if (!sprite) return nullptr;
+    const RefPtr<Sprite> held(sprite);  // between its parent and the timer
+    Node* parent = sprite->getParent();
+    sprite->removeFromParent();
+    ProgressTimer* timer = ProgressTimer::create(sprite);
+    parent->addChild(timer);
+    timer->setPosition(sprite->getPosition());
+    sprite->setPosition({0, 0});
+    return timer;
+}
+
 Sprite* createBackground(const std::string& fileName) {
     Sprite* picture = Sprite::create(fileName, "back/");
     return picture ? picture : Sprite::create();
