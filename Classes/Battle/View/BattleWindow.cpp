@@ -21,7 +21,6 @@
 #include "UIExtensions/SpineFactory/SpineFactory.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Label.h"
-#include "engine/Shapes.h"
 
 using namespace engine;
 using namespace BattleViewMath;
@@ -139,15 +138,8 @@ bool BattleWindow::bindAbility() {
 }
 
 bool BattleWindow::bindTimer() {
-    const RefPtr<Sprite> ring(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
-    if (!ring) return false;
-    Node* parent = ring->getParent();
-    ring->removeFromParent();
-    timerProgress = ProgressTimer::create(ring);
-    parent->addChild(timerProgress);
-    timerProgress->setPosition(ring->getPosition());
-    ring->setPosition({0, 0});
-
+    timerProgress = Screens::makeProgressTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
+    if (!timerProgress) return false;
     timerProgressLabel = findRequired<Label>(layoutRoot, "timerProgressLabel", "no timerProgressLabel");
     if (timerProgressLabel) timerProgressLabel->setString("0");
     return timerProgressLabel;

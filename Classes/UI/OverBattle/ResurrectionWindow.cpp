@@ -70,14 +70,7 @@ void ResurrectionWindow::addTimer(const Screens::Layout& layout) {
     timerProgressLabel = layout.getNode<Label>("timerProgressLabel");
     if (timerProgressLabel) timerProgressLabel->setLocalZOrder(10);  // above the timer, which comes later
 
-    const RefPtr<Sprite> ring(layout.getNode<Sprite>("timerProgress"));  // held between its parent and the timer
-    if (!ring) return;
-    Node* parent = ring->getParent();
-    ring->removeFromParent();
-    timerProgress = ProgressTimer::create(ring);
-    parent->addChild(timerProgress);
-    timerProgress->setPosition(ring->getPosition());
-    ring->setPosition({0, 0});
+    timerProgress = Screens::makeProgressTimer(layout.getNode<Sprite>("timerProgress"));
 }
 
 void ResurrectionWindow::update(float) {

@@ -32,6 +32,17 @@ QKButton* makeButton(const Layout& layout, const std::string& spriteName, const 
     return sprite ? QKButtonFactory::createForExistingSprite(click, sprite) : nullptr;
 }
 
+ProgressTimer* makeProgressTimer(Sprite* sprite) {
+    if (!sprite) return nullptr;
+    ProgressTimer* timer = ProgressTimer::create(sprite);  // first: it holds the sprite
+    Node* parent = sprite->getParent();
+    sprite->removeFromParent();
+    parent->addChild(timer);
+    timer->setPosition(sprite->getPosition());
+    sprite->setPosition({0, 0});
+    return timer;
+}
+
 Sprite* createBackground(const std::string& fileName) {
     Sprite* picture = Sprite::create(fileName, "back/");
     return picture ? picture : Sprite::create();

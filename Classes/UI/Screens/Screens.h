@@ -7,6 +7,7 @@
 #include "UI/CommonWidgets/QKButton/QKButton.h"
 #include "UI/UIEditor/NodesFactory.h"
 #include "UIExtensions/Windows/WindowManager/WindowManager.h"
+#include "engine/Shapes.h"
 
 // What all screens do alike. A layout may lack any node, so whatever takes a node here passes over null.
 // Main thread only.
@@ -36,6 +37,9 @@ Layout loadLayout(const std::string& file, engine::Node* parent, Window* window,
 
 // Puts a button in the place of the layout's sprite. Null, and reported, when there is no such sprite.
 QKButton* makeButton(const Layout& layout, const std::string& spriteName, const QKFunctorT<void>& click);
+
+// Puts a progress timer in the place of the sprite, which becomes its picture.
+engine::ProgressTimer* makeProgressTimer(engine::Sprite* sprite);
 
 // A picture of the folder "back/"; an empty sprite when not even the placeholder is there.
 engine::Sprite* createBackground(const std::string& fileName);
