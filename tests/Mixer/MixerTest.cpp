@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
+#include "Mixer/Decoders/AddSound.h"
 #include "Mixer/MixerByHand.h"
 
 namespace {
@@ -33,6 +36,19 @@ protected:
 };
 
 }  // namespace
+
+TEST(AddSound, RoundsAndClipsLikeTheLibrary) {
+    std::minstd_rand random;
+    for (const int volume : {0, 1, 77, 128}) {
+        std::vector<uint8_t> sound(1002), ours(1002);
+        std::generate(sound.begin(), sound.end(), std::ref(random));
+        std::generate(ours.begin(), ours.end(), std::ref(random));
+        std::vector<uint8_t> theirs = ours;
+        addSound(ours.data(), sound.data(), AUDIO_S16SYS, 1002, volume);
+        SDL_MixAudioFormat(theirs.data(), sound.data(), AUDIO_S16SYS, 1002, volume);
+        EXPECT_EQ(ours, theirs) << volume;
+    }
+}
 
 TEST_F(MixerTest, CountsOpensOfTheSameFormat) {
     EXPECT_EQ(Mix_OpenAudio(22050, AUDIO_S16LSB, 2, 64), 0);
