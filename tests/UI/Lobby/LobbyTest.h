@@ -7,6 +7,7 @@
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "engine/Audio.h"
 #include "engine/Hooks.h"
+#include "engine/Label.h"
 #include "java/Machine.h"
 #include "support/ScreenTest.h"
 
