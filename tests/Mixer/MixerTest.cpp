@@ -251,6 +251,10 @@ TEST_F(MixerTest, RefusesBadFilesAndEndsShortOnes) {
         EXPECT_EQ(SDL_GetError(), error);
     }
 
+    // One frame at a megahertz is converted to nothing.
+    const std::string instant = voc + "\1" + little(3, 3) + little(255, 3);
+    EXPECT_EQ(Sample(Mix_LoadWAV_RW(sourceOf(instant), true))->length, 0);
+
     const std::string cut = good.substr(0, 44 + 403);
     const Music music(Mix_LoadMUS_RW(sourceOf(cut), true));
     Mix_PlayMusicCh(music.get(), 1, 0);
