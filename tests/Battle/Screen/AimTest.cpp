@@ -156,11 +156,11 @@ TEST_F(BattleAim, APartnersLateCommandRebuildsTheBattleUnderTheFinger) {
     EXPECT_FALSE(oldHero->getParent());
     EXPECT_FALSE(visibleSpritesOf(window().getArena()).empty());
 
-    for (int frame = 0; frame < 50 && model().time % TestSession::HASH_PERIOD != 0; ++frame) playOnline();
-    const int time = model().time;
-    const uint64_t hash = model().stateHash();
-    playOnline(20);
-    EXPECT_EQ(hash, partner.hashes.at(time));
+    // Their clocks differ a little.
+    const int time = std::max(model().time, partner.model().time);
+    model().updateTo(time);
+    partner.model().updateTo(time);
+    EXPECT_EQ(model().stateHash(), partner.model().stateHash());
 }
 
 TEST_F(BattleAim, ThePartnerShootsAtAMobAndLeavesOurLineAlone) {
