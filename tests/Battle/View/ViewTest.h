@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -59,7 +60,11 @@ protected:
         return lines;
     }
 
-    static Texts takeSounds() { return Ear::take(); }
+    static Texts takeSounds() {  // without the music
+        Texts sounds = Ear::take();
+        sounds.erase(std::remove(sounds.begin(), sounds.end(), "zombie_music_battle_loop"), sounds.end());
+        return sounds;
+    }
 
 private:
     template <class Object>
