@@ -1,6 +1,6 @@
 // The helper's way: the call, the invitation and his preparation.
 
-#include "GameLogic/Busters/BusterController.h"
+#include "GameLogic/Tutorial/TutorialController.h"
 #include "UI/Coop/CoopTest.h"
 #include "UI/Exit/ExitWindow.h"
 #include "UI/OverBattle/BattleResultWindow.h"

@@ -26,7 +26,7 @@ protected:
             if (!battle()) return true;
             const auto mobs = battle()->getModel().mobsManager->getMobs();
             for (const auto& [id, mob] : mobs) {
-                if (mob->isAlive()) mob->death();
+                if (mob->alive) mob->death();
             }
             return false;
         }));
