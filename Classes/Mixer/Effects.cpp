@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "Mixer/Decoders/AddSound.h"
 #include "Mixer/MixerState.h"
 
 bool _Mix_effects_max_speed = false;
@@ -105,6 +106,6 @@ void* Mix_DoEffects(int channel, void* buffer, int length) {
 
 void mixThroughEffects(int channel, uint8_t* buffer, uint8_t* sound, int length, int volume) {
     void* changed = Mix_DoEffects(channel, sound, length);
-    SDL_MixAudioFormat(buffer, static_cast<uint8_t*>(changed), mixer.device.format, length, volume);
+    addSound(buffer, static_cast<uint8_t*>(changed), mixer.device.format, length, volume);
     if (changed != sound) SDL_free(changed);
 }

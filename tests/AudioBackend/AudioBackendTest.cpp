@@ -164,7 +164,7 @@ TEST_F(AudioBackendTest, ReportsWhatItCannotPlay) {
                                   "No free audio channels", "Invalid audioId: 1"}));
 }
 
-TEST_F(AudioBackendTest, EverySoundFinishesOnceWhileOthersComeAndGo) {
+TEST_F(AudioBackendTest, EverySoundFinishesWhileOthersComeAndGo) {
     const std::string blip = folder.write("blip.wav", toneFile("22050-1-16.wav").substr(0, 2000));
     for (int round = 0; round < 20; ++round) {
         std::vector<int> ids;

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
+#include "Mixer/Decoders/AddSound.h"
 #include "Mixer/MixerByHand.h"
 
 namespace {
@@ -33,6 +36,19 @@ protected:
 };
 
 }  // namespace
+
+TEST(AddSound, RoundsAndClipsLikeTheLibrary) {
+    std::minstd_rand random;
+    for (const int volume : {0, 1, 77, 128}) {
+        std::vector<uint8_t> sound(1002), ours(1002);
+        std::generate(sound.begin(), sound.end(), std::ref(random));
+        std::generate(ours.begin(), ours.end(), std::ref(random));
+        std::vector<uint8_t> theirs = ours;
+        addSound(ours.data(), sound.data(), AUDIO_S16SYS, 1002, volume);
+        SDL_MixAudioFormat(theirs.data(), sound.data(), AUDIO_S16SYS, 1002, volume);
+        EXPECT_EQ(ours, theirs) << volume;
+    }
+}
 
 TEST_F(MixerTest, CountsOpensOfTheSameFormat) {
     EXPECT_EQ(Mix_OpenAudio(22050, AUDIO_S16LSB, 2, 64), 0);
@@ -234,6 +250,10 @@ TEST_F(MixerTest, RefusesBadFilesAndEndsShortOnes) {
         EXPECT_FALSE(asStream ? !!Mix_LoadMUS_RW(sourceOf(file), true) : !!Mix_LoadWAV_RW(sourceOf(file), true));
         EXPECT_EQ(SDL_GetError(), error);
     }
+
+    // One frame at a megahertz is converted to nothing.
+    const std::string instant = voc + "\1" + little(3, 3) + little(255, 3);
+    EXPECT_EQ(Sample(Mix_LoadWAV_RW(sourceOf(instant), true))->length, 0);
 
     const std::string cut = good.substr(0, 44 + 403);
     const Music music(Mix_LoadMUS_RW(sourceOf(cut), true));

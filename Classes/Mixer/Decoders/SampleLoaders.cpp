@@ -57,7 +57,8 @@ bool convertForDevice(DecodedSound& sound) {
 }  // namespace
 
 uint8_t* DecodedSound::append(int64_t bytes) {
-    void* grown = bytes <= INT_MAX - length ? SDL_realloc(data.get(), static_cast<size_t>(length + bytes)) : nullptr;
+    const int64_t size = std::max<int64_t>(length + bytes, 1);  // a size of 0 would free it
+    void* grown = size <= INT_MAX ? SDL_realloc(data.get(), static_cast<size_t>(size)) : nullptr;
     if (!grown) {
         SDL_SetError("Out of memory");
         return nullptr;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Mixer/Decoders/AddSound.h"
+
 namespace {
 
 void convert(SDL_AudioCVT& conversion, std::vector<uint8_t>& bytes) {
@@ -11,6 +13,18 @@ void convert(SDL_AudioCVT& conversion, std::vector<uint8_t>& bytes) {
     bytes.resize(bytes.size() * conversion.len_mult);
     conversion.buf = bytes.data();
     bytes.resize(SDL_ConvertAudio(&conversion) == 0 ? conversion.len_cvt : 0);
+}
+
+// SDL_ConvertAudio would go by way of floating point, which takes half as long as the decoding did.
+void doubleChannel(const void* mono, int bytes, std::vector<uint8_t>& stereo) {
+    stereo.resize(2 * bytes);
+    uint8_t* out = stereo.data();
+    for (int at = 0; at < bytes; at += sizeof(uint16_t)) {
+        uint16_t sample;
+        std::memcpy(&sample, static_cast<const uint8_t*>(mono) + at, sizeof sample);
+        const uint32_t frame = sample * 0x10001u;
+        std::memcpy(out + 2 * at, &frame, sizeof frame);
+    }
 }
 
 }  // namespace
@@ -24,6 +38,7 @@ bool StreamConverter::configure(const PcmFormat& from, const PcmFormat& to) {
     rate = from.rate;
     discard();
     const uint16_t between = rate == to.rate ? to.format : AUDIO_S16SYS;
+    onlyDoubles = from.channels == 1 && to.channels == 2 && from.format == AUDIO_S16SYS && between == AUDIO_S16SYS;
     const auto channels = static_cast<uint8_t>(to.channels);
     return SDL_BuildAudioCVT(&first, from.format, from.channels, to.rate, between, channels, to.rate) >= 0 &&
            SDL_BuildAudioCVT(&last, between, channels, to.rate, to.format, channels, to.rate) >= 0;
@@ -38,9 +53,13 @@ void StreamConverter::discard() {
 }
 
 void StreamConverter::push(const void* block, int bytes) {
-    ready.assign(static_cast<const uint8_t*>(block), static_cast<const uint8_t*>(block) + bytes);
+    if (onlyDoubles) {
+        doubleChannel(block, bytes, ready);
+    } else {
+        ready.assign(static_cast<const uint8_t*>(block), static_cast<const uint8_t*>(block) + bytes);
+        convert(first, ready);
+    }
     taken = 0;
-    convert(first, ready);
     if (rate == device.rate || ready.empty()) return;
 
     place -= static_cast<uint64_t>(frameCount) * device.rate;
@@ -83,7 +102,7 @@ int StreamConverter::pull(uint8_t* silence, int length, int volume) {
         if (volume == SDL_MIX_MAXVOLUME) {
             std::copy_n(ready.data() + taken, size, silence + given);
         } else {
-            SDL_MixAudioFormat(silence + given, ready.data() + taken, device.format, size, volume);
+            addSound(silence + given, ready.data() + taken, device.format, size, volume);
         }
         taken += size;
         given += size;

@@ -30,6 +30,7 @@ private:
     PcmFormat device;
     int rate = 0;                 // of the stream
     SDL_AudioCVT first{};         // to the device's channels, and to its format if the rate is right already
+    bool onlyDoubles = false;     // 16-bit mono to stereo, in place of that
     SDL_AudioCVT last{};          // from resampled 16-bit frames to the device's format
     std::vector<int16_t> frames;  // to resample: the last one of the block before, then this block
     int frameCount = 0;           // of this block
