@@ -142,7 +142,7 @@ void BattleMobView::updateHp() {
     if (hpBarBack) hpBarBack->setVisible(hp > 0);
     if (!hpLabel) return;
     hpLabel->setVisible(hp > 0);
-    hpLabel->setString(std::to_string(hp));
+    HealthBars::showNumber(hpLabel, hp, 0.7f * hpBarBack->getContentSize().width);  // wider, it would hide the mob
 }
 
 // Wounds, abilities and effects

@@ -29,9 +29,9 @@ namespace {
 
 // A new view comes with a reference of its maker's; afterwards only the arena and the table hold it.
 template <class View>
-void adopt(View* view, int id, RefMap<int, View>& views, Node* arena, int zOrder) {
+void adopt(View* view, int id, RefMap<int, View>& views, Node* arena) {
     if (!view) return;
-    arena->addChild(view, zOrder);
+    arena->addChild(view);
     views.insert(id, view);
     view->release();
 }
@@ -71,7 +71,8 @@ void BattleWindow::checkPlayers() {
         if (playerViews.at(playerId)) continue;
         BattlePlayerView* view = BattlePlayerView::create(battle, playerId);
         QK_ASSERT(view, "fail to create player view");
-        adopt(view, playerId, playerViews, arena, Players);
+        if (view) view->setLocalZOrder(Players);
+        adopt(view, playerId, playerViews, arena);
     }
 }
 
@@ -82,7 +83,7 @@ void BattleWindow::checkMobs() {
         if (!mob->alive || mobViews.at(mobId)) continue;
         BattleMobView* view = BattleMobView::create(battle, mobId, renderGroupNode->getController());
         QK_ASSERT(view, "fail to create mob view");
-        adopt(view, mobId, mobViews, arena, 0);
+        adopt(view, mobId, mobViews, arena);
     }
 }
 
@@ -93,7 +94,7 @@ void BattleWindow::checkActivators() {
         if (activator->hidden || activator->article.skin.empty() || activatorViews.at(activatorId)) continue;
         BattleActivatorView* view = BattleActivatorView::create(battle, activatorId, renderGroupNode->getController());
         QK_ASSERT(view, "fail to create activator view");
-        adopt(view, activatorId, activatorViews, arena, 0);
+        adopt(view, activatorId, activatorViews, arena);
     }
 }
 

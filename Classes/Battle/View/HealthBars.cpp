@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Utils/Screen/NodeUtils.h"
 #include "Utils/StrUtils.h"
 
 using namespace engine;
@@ -19,6 +20,11 @@ Label* createNumber(const TTFConfig& font, const std::string& outlineColor) {
     label->enableOutline(Color4(StrUtils::colorFromString(outlineColor)), 1);
     label->setTextColor(Color4(StrUtils::colorFromString("EBF3F4")));
     return label;
+}
+
+void showNumber(Label* label, int number, float room) {
+    label->setString(std::to_string(number));
+    GameUtils::shrinkToWidth(label, room);
 }
 
 }  // namespace HealthBars

@@ -11,6 +11,12 @@
 using namespace engine;
 using BattleViewMath::deviceScale;
 
+namespace {
+
+constexpr float badgeWidth = 80;  // the room for the number, left of the fills
+
+}  // namespace
+
 HeroBar* HeroBar::create() {
     return createAutoreleased<HeroBar>([](HeroBar* bar) { return bar->init(); });
 }
@@ -65,7 +71,7 @@ void HeroBar::setHp(int hp, int maxHp) {
     show(green, fraction, healthy);
     show(yellow, fraction, !healthy && !critical);
     show(red, fraction, critical);
-    if (hpLabel) hpLabel->setString(std::to_string(std::max(hp, 0)));
+    if (hpLabel) HealthBars::showNumber(hpLabel, std::max(hp, 0), badgeWidth * deviceScale());
 }
 
 void HeroBar::show(Fill& fill, float fraction, bool visible) {

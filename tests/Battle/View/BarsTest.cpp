@@ -39,9 +39,10 @@ TEST_F(Bars, TheHeroesBarTakesOneColourAndNeverLooksEmptyWhileHeLives) {
         float width;  // of 140
         std::string number;
     } cases[] = {
-        {150, 100, "green", 140, "150"}, {60, 100, "green", 84, "60"}, {59, 100, "yellow", 83, "59"},
-        {26, 100, "yellow", 37, "26"},   {25, 100, "red", 35, "25"},   {1, 1000, "red", 2, "1"},
-        {-7, 100, "red", 0, "0"},        {5, 0, "green", 140, "5"},    {0, 0, "red", 0, "0"},
+        {150, 100, "green", 140, "150"},    {60, 100, "green", 84, "60"}, {59, 100, "yellow", 83, "59"},
+        {26, 100, "yellow", 37, "26"},      {25, 100, "red", 35, "25"},   {1, 1000, "red", 2, "1"},
+        {-7, 100, "red", 0, "0"},           {5, 0, "green", 140, "5"},    {0, 0, "red", 0, "0"},
+        {2500, 2500, "green", 140, "2500"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.hp << " of " << c.maxHp);
@@ -54,7 +55,9 @@ TEST_F(Bars, TheHeroesBarTakesOneColourAndNeverLooksEmptyWhileHeLives) {
         EXPECT_TRUE(shows(fills[0], "health-bar-fill-" + c.color + ".png"));
         EXPECT_EQ(widthOf(fills[0]), c.width);
         EXPECT_EQ(fills[0]->getChildren().at(0)->getPositionX(), c.width);
-        EXPECT_EQ(childrenOf<Label>(bar).at(0)->getString(), c.number);
+        const Label* number = childrenOf<Label>(bar).at(0);
+        EXPECT_EQ(number->getString(), c.number);
+        EXPECT_LT(number->getBoundingBox().getMaxX(), fills[0]->getPositionX());
     }
 }
 

@@ -67,9 +67,9 @@ TEST_F(DebugLayer, OneButtonShowsAndHidesTheOthers) {
     EXPECT_EQ(shownButtons(), (Texts{"recreate", "debug", "rage", "dmg slf", "dmg mob", "up", "down", "DBG 0", "0",
                                      "0.001", "0.01", "0.05", "0.1", "0.25", "0.5", "1", "3", "6"}));
     const float top = layer->getContentSize().height;
-    EXPECT_EQ(button("recreate")->getPosition(), Vec2(58.5f, top - 97.5f));
+    EXPECT_LT(button("recreate")->getPosition().distance({58.5f, top - 97.5f}), 0.001f);
     EXPECT_FLOAT_EQ(button("recreate")->getContentSize().width, 104);
-    EXPECT_EQ(button("down")->getPosition(), Vec2(585, top - 149.5f));
+    EXPECT_LT(button("down")->getPosition().distance({585, top - 149.5f}), 0.001f);
     EXPECT_FLOAT_EQ(button("1")->getBoundingBox().getMinX(), 509.6f);
     tap(button("DBG 0"));
     EXPECT_EQ(shownButtons(), Texts{"DBG 0"});

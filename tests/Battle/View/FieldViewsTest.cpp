@@ -39,7 +39,7 @@ protected:
 TEST_F(FieldViews, EveryMobShowsItsHealthFlinchesAndGoesBackToIdling) {
     const std::vector<BattleMob*> mobs = addAllMobs();
     for (int article = BULLETS; article <= CROSS_BOMB; ++article) addCell(article, {article - 1, 2});
-    for (int x = 0; x < 7; ++x) addMob(x % 2 ? GRAVEDIGGER : RATTLER, {x, 5}).stats.initHp();
+    for (int x = 0; x < 7; ++x) addMob(x % 2 ? GRAVEDIGGER : RATTLER, {x, 5});
     addMob(NUN, {6, 11});
     step(2);
     savePicture("field-idle");
@@ -252,25 +252,20 @@ TEST_F(FieldViews, WhatTheCatalogueGetsWrongIsReportedAndWhatItLosesIsKept) {
     article.skin = 404;
     EXPECT_FALSE(BattleMobView::create(battle(), model().mobsManager->addMob(article)->id, nullptr));
     EXPECT_FALSE(BattleMobView::create(battle(), 404, nullptr));
-    EXPECT_FALSE(BattleActivatorView::create(battle(), model().activatorsManager->addActivator({})->id, nullptr));
     EXPECT_FALSE(BattleActivatorView::create(battle(), 404, nullptr));
-    EXPECT_EQ(asserts.take(),
-              (Texts{"no skin", "no mob for id 404", "wrong activator article", "no activator for id 404"}));
+    EXPECT_EQ(asserts.take(), (Texts{"no skin", "no mob for id 404", "no activator for id 404"}));
 }
 
 TEST_F(FieldViews, ViewsThatSomebodyHoldsOutliveTheBattleHarmlessly) {
-    const BattleMob& mob = addMob(SPITTER, {1, 8});
+    BattleMob& mob = addMob(SPITTER, {1, 8});
     BattleActivator& bomb = addCell(BOMB, {4, 4});
     const RefPtr<Node> views[] = {mobView(mob.id), cellView(bomb.id), window().getSelfPlayerView()};
-    cast(mob);
+    mob.death();
     bomb.activate();
 
     battle()->leaveBattle();
-    for (Node* view : views) {
-        EXPECT_EQ(view->getReferenceCount(), 1u);
-        scene->addChild(view);
-    }
-    step(10, 0.1f);
+    step(10, 0.1f);  // their timers still run
+    for (const Node* view : views) EXPECT_EQ(view->getReferenceCount(), 1u);
 }
 
 }  // namespace

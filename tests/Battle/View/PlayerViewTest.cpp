@@ -24,7 +24,7 @@ protected:
 
 TEST_F(PlayerView, TheWeaponPointsAlongEveryAimFromWithinTheArena) {
     startEmpty();
-    for (const Fix16 place : {Fix16(0), Fix16(3.5), Fix16(7)}) {
+    for (const Fix16 place : {Fix16(0.75), Fix16(6.25)}) {  // as near to the walls as he dashes
         self().setPosition(place);
         for (int degrees = 0; degrees <= 180; degrees += 15) {
             SCOPED_TRACE(testing::Message() << degrees << " degrees at " << place);
@@ -42,11 +42,11 @@ TEST_F(PlayerView, TheWeaponPointsAlongEveryAimFromWithinTheArena) {
 
 TEST_F(PlayerView, AnAttackIsShotsThenReloadingWithADashInIt) {
     startEmpty();
-    press(onScreen({1, 6}));
+    press(onScreen({0.3f, 6}));
     step();
     savePicture("hero-aiming");
     const Vec2 aim = barrelOf(hero());
-    lift(onScreen({1, 6}));
+    lift(onScreen({0.3f, 6}));
 
     ASSERT_TRUE(playUntil(flash, 0.016f));
     EXPECT_EQ(animationOf(bodyOf(hero())), "shoot");
@@ -87,7 +87,7 @@ TEST_F(PlayerView, AStepTakesTheMuzzleFlashAway) {
     self().setPosition(self().position);
     hero()->playerMoved(userId);
     EXPECT_TRUE(flash());
-    self().setPosition(2);
+    self().setPosition(5);
     EXPECT_FALSE(flash());
 }
 
