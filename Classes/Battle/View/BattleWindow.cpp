@@ -21,7 +21,6 @@
 #include "UIExtensions/SpineFactory/SpineFactory.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Label.h"
-#include "engine/Shapes.h"
 
 using namespace engine;
 using namespace BattleViewMath;
