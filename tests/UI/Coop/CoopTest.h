@@ -21,6 +21,8 @@ class CoopTest : public LobbyTest {
 protected:
     using Match = BattleCoopState;
     static constexpr int otherId = 9;
+    static constexpr engine::Vec2 house = centre + engine::Vec2(-172, 170);  // in the hub's picture
+    static constexpr engine::Vec2 gate = centre + engine::Vec2(112, -195);
 
     explicit CoopTest(engine::Size screen = {702, 1248}) : LobbyTest(screen) {
         GameLogicPerformer::isStarted = [] { return started; };
@@ -63,10 +65,18 @@ protected:
         server.push(code, event);
         settle();
     }
-    void answer(const std::string& command, const Members& members = {}) {  // which must be the only request
-        const Amf request = server.takeRequest();
-        EXPECT_EQ(request.at("rc").stringValue(), command);
-        server.answer(request, members);
+    Amf takeRequest(const std::string& command) {  // the only one, but for the session's own
+        std::vector<Amf> requests;
+        for (const Amf& request : server.takeRequests()) {
+            if (request.at("rc").stringValue() != "getFullUserInfo") requests.push_back(request);
+        }
+        EXPECT_EQ(requests.size(), 1u) << command;
+        requests.resize(1);
+        EXPECT_EQ(requests[0].at("rc").stringValue(), command);
+        return requests[0];
+    }
+    void answer(const std::string& command, const Members& members = {}) {
+        server.answer(takeRequest(command), members);
         settle();
     }
     void pass(double seconds) {
@@ -85,8 +95,9 @@ protected:
         return names;
     }
     bool takesInput() const { return director->getEventDispatcher()->isEnabled() && manager->lastEnabledWindow(); }
-    void click(const char* name) {
-        tap(name);
+    template <class Target>
+    void click(const Target& target) {
+        tap(target);
         settle();
     }
 
@@ -108,9 +119,9 @@ private:
                 {"gender", static_cast<int>(playerId == userId ? Gender::Boy : Gender::Girl)},
                 {"skills", Members{{"hp", stats.hp},
                                    {"hpMult", stats.hpMult},
-                                   {"bulletsNum", stats.bulletsNum},
-                                   {"bulletPower", stats.bulletPower},
-                                   {"bulletPowerMult", stats.bulletPowerMult},
-                                   {"aimDist", stats.aimDist}}}};
+                                   {"bullets", stats.bulletsNum},
+                                   {"power", stats.bulletPower},
+                                   {"powerMult", stats.bulletPowerMult},
+                                   {"aim", stats.aimDist}}}};
     }
 };

@@ -55,7 +55,7 @@ protected:
 TEST_F(Invite, TheCallShowsWhereNoOtherScreenStandsInItsWay) {
     invite(60);
     EXPECT_EQ(countCalls(), 0);  // the hub rings by itself
-    click("houseClickZone");
+    click(house);
     invite(60);
     savePicture("call");
     EXPECT_EQ(countCalls(), 1);
@@ -195,7 +195,7 @@ TEST_F(Invite, WhoAcceptsTooLateIsBackInTheHub) {
     pickUp();
     EXPECT_FALSE(asserts.take().empty());
     tap("acceptBtn");
-    server.refuse(server.takeRequest(), "ERROR_NO_INVITE");
+    server.refuse(takeRequest("coopAcceptInvite"), "ERROR_NO_INVITE");
     settle();
     EXPECT_TRUE(showsText(scene, notRequired));
     EXPECT_EQ(windows(), Texts{"HubWindow"});
@@ -214,8 +214,7 @@ TEST_F(Invite, TheHelperGetsReadyPaysOnceAndFights) {
     tap(find("bg", find("booster2")));
     savePicture("helper");
     tap("fightBtn");
-    const Amf ready = server.takeRequest();
-    EXPECT_EQ(ready.at("rc").stringValue(), "coopStartFight");
+    const Amf ready = takeRequest("coopStartFight");
     ASSERT_EQ(ready.at("boosters").size(), 1);
     EXPECT_EQ(ready.at("boosters").vecValue()[0].intValue(), 2);
     server.answer(ready, fightData(helping(Match::STATUS_PREPARING)));

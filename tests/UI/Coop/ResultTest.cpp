@@ -1,5 +1,6 @@
 // From the end of a battle to its result, and back to the hub.
 
+#include "Battle/Model/Directors/BattleDirectorCampaign.h"
 #include "Battle/Model/Mobs/BattleMobsManager.h"
 #include "Battle/Model/Players/BattlePlayer.h"
 #include "GameLogic/Tutorial/TutorialController.h"
@@ -22,6 +23,8 @@ protected:
         ASSERT_TRUE(playUntil([&] { return windows().back() == "BattleWindow"; }));
     }
     void win() {
+        step();
+        static_cast<BattleDirectorCampaign&>(*battle()->getModel().director).start();  // as the first shot does
         ASSERT_TRUE(playUntil([] {
             if (!battle()) return true;
             const auto mobs = battle()->getModel().mobsManager->getMobs();
@@ -161,7 +164,7 @@ TEST_F(Result, ComesThoughAReconnectHasSetTheTutorialBack) {
 TEST_F(Result, TheLateAnswerToADefeatDoesNotEndTheNextBattlesWait) {
     beginAlone();
     lose();
-    const Amf defeat = server.takeRequest();
+    const Amf defeat = takeRequest("finishFightCampaignSingle");
     expectToContinue();
     beginAlone();
     win();

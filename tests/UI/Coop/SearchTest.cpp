@@ -13,7 +13,7 @@ namespace {
 class Search : public CoopTest {
 protected:
     void queue() {
-        click("pveBtn");
+        click(gate);
         click("twoPlayerSelector");
         tap("fightBtn");
         answer("coopQueueIn", fightData(owning(Match::STATUS_SEARCHING)));
@@ -88,7 +88,7 @@ TEST_F(Search, ACancelThatComesTooLateEndsInTheBattle) {
     tap("cancelBtn");
     startMatch();
     EXPECT_FALSE(battle());
-    server.refuse(server.takeRequest(), "FIGHT_ALREADY_STARTED");
+    server.refuse(takeRequest("coopQueueOut"), "FIGHT_ALREADY_STARTED");
     EXPECT_TRUE(showsText(scene, "The battle is already beginning."));
     ASSERT_TRUE(playUntilTheBattleShows());
     EXPECT_TRUE(takesInput());
