@@ -254,6 +254,7 @@ void HubWindow::update(float dt) {
     if (map.getNumCapturedPoints() >= softTutorCaptures) return;
     if (!user().moneyController->isEnough(MoneySet(map.getPointToFight().energy, true))) return;
     if (TutorialOverlay::anyExist() || !isTopWindow()) return;
+    if (!getEventDispatcher()->isEnabled()) return;  // he isn't idle, but waits for the server
 
     TutorialOverlay::show(BeginnerTutorial::nextFightLayout, TutorialOverlay::PassTouchMode::PassAll);
     resetSoftTutorTimer();
