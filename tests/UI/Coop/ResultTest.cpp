@@ -68,7 +68,7 @@ protected:
 TEST_F(Result, AVictoryWaitsForItsAward) {
     beginAlone();
     win();
-    pass(20);
+    pass(20);  // so long that the hub below would hint at the next battle
     savePicture("result-waiting");
     expectWaiting();
 

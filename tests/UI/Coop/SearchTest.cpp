@@ -22,6 +22,10 @@ protected:
     [[nodiscard]] bool playUntilTheBattleShows() {
         return playUntil([&] { return windows() == Texts{"HubWindow", "BattleWindow"}; });
     }
+    void refreshAfter(int seconds) {
+        server.setTime(in(seconds));
+        step(4, 0.25f);
+    }
     std::string status() const { return textOf("statusLabel") + textOf("countLabel"); }
 
     const Texts choosing{"HubWindow", "PreBattleWindow"};
@@ -35,7 +39,7 @@ TEST_F(Search, LeadsThroughItsThreeStatesIntoTheBattle) {
     EXPECT_EQ(status(), "Finding a neighbor... 30s");
     EXPECT_TRUE(isShown("cancelBtn"));
     EXPECT_FALSE(isShown("cancelInactive"));
-    server.pass(5);
+    refreshAfter(5);
     EXPECT_EQ(status(), "Finding a neighbor... 25s");
 
     push("coopMatchPreparing", fightData(owning(Match::STATUS_PREPARING)));
@@ -97,9 +101,9 @@ TEST_F(Search, ACancelThatComesTooLateEndsInTheBattle) {
 TEST_F(Search, GoesOnWhenTheHelperIsSilentAndEndsAtItsDeadline) {
     queue();
     push("coopMatchPreparing", fightData(owning(Match::STATUS_PREPARING)));
-    server.pass(13);
+    refreshAfter(13);
     EXPECT_EQ(status(), "Finding a neighbor... 17s");
-    pass(17.5);
+    pass(18);
     EXPECT_EQ(windows(), choosing);
     EXPECT_TRUE(takesInput());
 }
@@ -182,7 +186,7 @@ TEST_F(Search, TheTutorialsSearchOnlyCountsDown) {
     EXPECT_FALSE(isShown("cancelBtn"));
     push("coopSearchEnded");
     for (const char* expected : {" 1s", "", ""}) {
-        server.pass(2);
+        refreshAfter(2);
         EXPECT_EQ(textOf("countLabel"), expected);
     }
 
