@@ -138,9 +138,8 @@ bool BattleWindow::bindAbility() {
 }
 
 bool BattleWindow::bindTimer() {
-    timerProgress = Screens::makeTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
+    timerProgress = Screens::makeProgressTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
     if (!timerProgress) return false;
-
     timerProgressLabel = findRequired<Label>(layoutRoot, "timerProgressLabel", "no timerProgressLabel");
     if (timerProgressLabel) timerProgressLabel->setString("0");
     return timerProgressLabel;
