@@ -195,9 +195,7 @@ void HubWindow::onSettingsClick() { Window::show<SettingsWindow>(); }
 
 void HubWindow::onPVEClick() { Window::show<PreBattleWindow>(); }
 
-void HubWindow::inviteClick() {
-    if (!Screens::findOpenWindow<CoopInviteWindow>()) Window::show<CoopInviteWindow>();
-}
+void HubWindow::inviteClick() { CoopInviteWindow::showUnlessOpen(); }
 
 // --- what the user has
 
