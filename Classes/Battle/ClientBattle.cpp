@@ -1,6 +1,7 @@
 #include "Battle/ClientBattle.h"
 
 #include "Battle/View/BattleWindow.h"
+#include "UI/OverBattle/CoopUIController.h"
 #include "UIExtensions/Windows/WindowManager/WindowManager.h"
 
 void ClientBattle::create(BattleInitParams params) { (new ClientBattle())->init(std::move(params)); }
@@ -28,6 +29,7 @@ bool ClientBattle::isShown() const { return window->isOpen(); }
 
 void ClientBattle::show() {
     WindowManager::instance()->addWindow(window);
+    CoopUIController::instance()->check();
 }
 
 void ClientBattle::recreateModel() {

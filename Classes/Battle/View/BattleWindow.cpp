@@ -21,7 +21,6 @@
 #include "UIExtensions/SpineFactory/SpineFactory.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Label.h"
-#include "engine/Shapes.h"
 
 using namespace engine;
 using namespace BattleViewMath;
@@ -139,9 +138,8 @@ bool BattleWindow::bindAbility() {
 }
 
 bool BattleWindow::bindTimer() {
-    timerProgress = Screens::makeTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
+    timerProgress = Screens::makeProgressTimer(findRequired<Sprite>(layoutRoot, "timerProgress", "no timerProgress"));
     if (!timerProgress) return false;
-
     timerProgressLabel = findRequired<Label>(layoutRoot, "timerProgressLabel", "no timerProgressLabel");
     if (timerProgressLabel) timerProgressLabel->setString("0");
     return timerProgressLabel;

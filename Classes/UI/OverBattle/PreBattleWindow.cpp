@@ -7,6 +7,7 @@
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "QK/QKCallManager/QKCallManager.h"
+#include "UI/OverBattle/BattleSearchWindow.h"
 #include "UI/Screens/Screens.h"
 #include "UI/Tutorial/TutorialHints.h"
 #include "Utils/StrUtils.h"
@@ -91,6 +92,7 @@ void PreBattleWindow::checkTutor() { BeginnerTutorial::advance(BeginnerTutorial:
 void PreBattleWindow::onFight() {
     const TutorialStep step = UserController::instance()->tutorialController->getStep(BeginnerTutorial::group);
     if (step == BeginnerTutorial::fightingTogether) {
+        Window::showExt<BattleSearchWindow>(&BattleSearchWindow::initForTutor, tutorSearchSeconds);
         QKSingleton<QKCallManager>::instance()->perform(QKFuncCreate(this, &PreBattleWindow::onTutorFight),
                                                         tutorSearchSeconds);
     } else if (mode == MODE_TWO_PLAYERS) {
@@ -102,6 +104,7 @@ void PreBattleWindow::onFight() {
 }
 
 void PreBattleWindow::onTutorFight() {
+    if (auto* search = Screens::findFirstWindow<BattleSearchWindow>()) search->clcClose(nullptr);
     battles().requestTutorCoopStart(preBattleUI.getSelectedBusters());
     closeFunctor();
 }

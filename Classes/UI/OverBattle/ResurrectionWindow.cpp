@@ -43,9 +43,7 @@ bool ResurrectionWindow::init() {
 
     addAcceptButton(layout, offer.price);
     declineButton = Screens::makeButton(layout, "declineBtn", QKFuncCreate(this, &ResurrectionWindow::onDecline));
-    timerProgressLabel = layout.getNode<Label>("timerProgressLabel");
-    if (timerProgressLabel) timerProgressLabel->setLocalZOrder(10);  // above the timer, which comes later
-    timerProgress = Screens::makeTimer(layout.getNode<Sprite>("timerProgress"));
+    addTimer(layout);
     Screens::setText(layout.getNode<Label>("riseNum"), QKFmt("{}/{}", number, settings.getResurrectionsCount()));
     OverBattleHelpers::fillSlots<RiseBonusNode>(
         {layout.getNode<Node>("slot1"), layout.getNode<Node>("slot2"), layout.getNode<Node>("slot3")}, offer.adds);
@@ -66,6 +64,13 @@ void ResurrectionWindow::addAcceptButton(const Screens::Layout& layout, const Mo
     acceptButton = QKButtonFactory::createForExistingSprite(
         QKFuncCreate(this, covered ? &ResurrectionWindow::onAccept : &ResurrectionWindow::onNoMoney), acceptSprite);
     Price::show(price, layout, acceptButton, covered ? openRows : lockedRows);
+}
+
+void ResurrectionWindow::addTimer(const Screens::Layout& layout) {
+    timerProgressLabel = layout.getNode<Label>("timerProgressLabel");
+    if (timerProgressLabel) timerProgressLabel->setLocalZOrder(10);  // above the timer, which comes later
+
+    timerProgress = Screens::makeProgressTimer(layout.getNode<Sprite>("timerProgress"));
 }
 
 void ResurrectionWindow::update(float) {

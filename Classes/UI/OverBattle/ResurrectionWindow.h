@@ -17,6 +17,7 @@ public:
 
 private:
     void addAcceptButton(const NodesFactory::ResultStruct& layout, const Money& price);
+    void addTimer(const NodesFactory::ResultStruct& layout);
     void showSpinner();
     void onAccept();
     void onNoMoney() {}

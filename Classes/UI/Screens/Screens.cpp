@@ -32,12 +32,11 @@ QKButton* makeButton(const Layout& layout, const std::string& spriteName, const 
     return sprite ? QKButtonFactory::createForExistingSprite(click, sprite) : nullptr;
 }
 
-ProgressTimer* makeTimer(Sprite* sprite) {
+ProgressTimer* makeProgressTimer(Sprite* sprite) {
     if (!sprite) return nullptr;
-    const RefPtr<Sprite> held(sprite);  // between its parent and the timer
+    ProgressTimer* timer = ProgressTimer::create(sprite);  // first: it holds the sprite
     Node* parent = sprite->getParent();
     sprite->removeFromParent();
-    ProgressTimer* timer = ProgressTimer::create(sprite);
     parent->addChild(timer);
     timer->setPosition(sprite->getPosition());
     sprite->setPosition({0, 0});

@@ -38,8 +38,8 @@ Layout loadLayout(const std::string& file, engine::Node* parent, Window* window,
 // Puts a button in the place of the layout's sprite. Null, and reported, when there is no such sprite.
 QKButton* makeButton(const Layout& layout, const std::string& spriteName, const QKFunctorT<void>& click);
 
-// Puts a progress timer that shows the sprite in its place. Null without a sprite.
-engine::ProgressTimer* makeTimer(engine::Sprite* sprite);
+// Puts a progress timer in the place of the sprite, which becomes its picture.
+engine::ProgressTimer* makeProgressTimer(engine::Sprite* sprite);
 
 // A picture of the folder "back/"; an empty sprite when not even the placeholder is there.
 engine::Sprite* createBackground(const std::string& fileName);

@@ -4,7 +4,6 @@
 #include "Battle/Network/TestSession.h"
 #include "Battle/Screen/BattleScreenTest.h"
 #include "Battle/View/BattlePlayerView.h"
-#include "relay/Hub.h"
 
 using namespace engine;
 
@@ -134,11 +133,6 @@ TEST_F(BattleAim, ARebuildInMidAimGivesFreshViewsAndTheSameLine) {
 }
 
 TEST_F(BattleAim, APartnersLateCommandRebuildsTheBattleUnderTheFinger) {
-    relay::Hub hub;
-    const auto play = [&] {
-        hub.advance(50);
-        step(1, 0.05f);
-    };
     begin([](BattleInitParams& params) {
         aimFar(params);
         addPartner(params);
@@ -147,7 +141,7 @@ TEST_F(BattleAim, APartnersLateCommandRebuildsTheBattleUnderTheFinger) {
     BattleInitParams partnersParams = params;
     partnersParams.selfPlayerId = partnerId;
     const TestSession partner(partnersParams);
-    for (int frame = 0; frame < 200 && partner.model().time < 100; ++frame) play();
+    for (int frame = 0; frame < 200 && partner.model().time < 100; ++frame) playOnline();
     ASSERT_TRUE(window().isOpen());
 
     press(onScreen({5, 4}));
@@ -155,14 +149,18 @@ TEST_F(BattleAim, APartnersLateCommandRebuildsTheBattleUnderTheFinger) {
     hub.setDelay(std::to_string(partnerId), 900, 0);
     partner.battle->attack(partnerId, {partner.player(partnerId).position, 0.5}, {0, 1});
     for (int frame = 0; frame < 30; ++frame) {
-        play();
+        playOnline();
         ASSERT_TRUE(showsTheModel());
         ASSERT_TRUE(aimLine().isVisible());
     }
     EXPECT_FALSE(oldHero->getParent());
     EXPECT_FALSE(visibleSpritesOf(window().getArena()).empty());
+
+    // Their clocks differ a little.
+    const int time = std::max(model().time, partner.model().time);
+    model().updateTo(time);
+    partner.model().updateTo(time);
     EXPECT_EQ(model().stateHash(), partner.model().stateHash());
-    battle()->leaveBattle();  // before the hub goes
 }
 
 TEST_F(BattleAim, ThePartnerShootsAtAMobAndLeavesOurLineAlone) {

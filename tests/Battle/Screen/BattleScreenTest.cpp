@@ -6,6 +6,7 @@
 #include "Battle/View/BattleActivatorView.h"
 #include "Battle/View/BattleMobView.h"
 #include "Battle/View/BattlePlayerView.h"
+#include "UI/OverBattle/CoopUIController.h"
 
 using namespace engine;
 using testing::AssertionFailure;
@@ -51,6 +52,7 @@ BattleScreenTest::BattleScreenTest(Size screen) : ScreenTest(screen) {
 }
 
 BattleScreenTest::~BattleScreenTest() {
+    CoopUIController::destroy();  // the start of a co-op battle makes it
     if (battle()) battle()->leaveBattle();
 }
 
@@ -95,6 +97,13 @@ void BattleScreenTest::shootAt(Vec2 cell) {
 bool BattleScreenTest::playUntil(const std::function<bool()>& done, float dt) {
     for (float time = 0; time < 60 && !done(); time += dt) step(1, dt);
     return done();
+}
+
+void BattleScreenTest::playOnline(int frames) {
+    while (frames-- > 0) {
+        hub.advance(50);
+        step(1, 0.05f);
+    }
 }
 
 AssertionResult BattleScreenTest::showsTheModel() {

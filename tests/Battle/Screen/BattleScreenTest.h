@@ -11,6 +11,7 @@
 #include "Battle/View/BattleWindow.h"
 #include "GameLogic/Battle/BattlesController.h"
 #include "UI/CommonWidgets/TexturedCurve/TexturedCurve.h"
+#include "relay/Hub.h"
 #include "support/ScreenTest.h"
 
 // The user in a battle on its screen, started and ended through his BattlesController. Places are cells of the arena.
@@ -55,9 +56,11 @@ protected:
     static engine::Vec2 onScreen(engine::Vec2 cell) { return window().getArena()->convertToWorldSpace(cell * CELL); }
     void shootAt(engine::Vec2 cell);                                      // without a frame
     bool playUntil(const std::function<bool()>& done, float dt = 0.05f);  // false after a minute
+    void playOnline(int frames = 1);                                      // of 50 ms, on the hub's clock too
 
     // Every player, living mob, waiting cell and bullet is shown once, where the model has it, and nothing else is.
     static testing::AssertionResult showsTheModel();
 
     inline static BattleInitParams params;  // of the last battle
+    relay::Hub hub;                         // where battles with a room meet
 };

@@ -5,7 +5,7 @@
 #include <new>
 
 #include "Battle/Screen/BattleScreenTest.h"
-#include "relay/Hub.h"
+#include "UI/OverBattle/CoopUIController.h"
 
 using namespace engine;
 
@@ -30,10 +30,6 @@ namespace {
 
 class BattleEnd : public BattleScreenTest {
 protected:
-    ~BattleEnd() override {
-        if (battle()) battle()->leaveBattle();  // before the hub goes
-    }
-
     void begin(const Change& change = {}) { start({wave({{RATTLER, 2}, {SPITTER, 1}}, {1, 5, 6, 7})}, change); }
     void beginOnline() {
         begin([](BattleInitParams& params) {
@@ -41,15 +37,11 @@ protected:
             params.roomName = "match " + std::to_string(params.battleId);
             params.coopStartTime = 1;  // long ago: the partner isn't waited for
         });
-    }
-    void play(int frames) {
-        while (frames-- > 0) {
-            hub.advance(50);
-            step(1, 0.05f);
-        }
+        ASSERT_TRUE(playOnlineUntil([] { return window().isOpen(); }));
+        CoopUIController::destroy();  // it would show the results
     }
     bool playOnlineUntil(const std::function<bool()>& done) {
-        for (int frame = 0; frame < 400 && !done(); ++frame) play(1);
+        for (int frame = 0; frame < 400 && !done(); ++frame) playOnline();
         return done();
     }
     void killAll() {
@@ -58,12 +50,10 @@ protected:
     }
     void expectEnded(BattleStopReason reason) {
         ASSERT_TRUE(playOnlineUntil([] { return !battle(); }));
-        play(10);
+        playOnline(10);
         EXPECT_EQ(record().result.stopReason, reason);
         EXPECT_EQ(manager->stack.count(), 0);
     }
-
-    relay::Hub hub;
 };
 
 // In mid-aim, in the burst, among the wounds and explosions, and in the dash.
@@ -73,7 +63,7 @@ protected:
         press(onScreen({2, 10}));
         for (int frame = 0; frame < GetParam() && battle(); ++frame) {
             if (frame == 2) lift(onScreen({2, 10}));
-            play(1);
+            playOnline();
         }
     }
 };
@@ -95,9 +85,9 @@ TEST_P(BattleEndAtFrame, EveryEndIsCleanAndReported) {
 
     begin();
     fight();
-    play(1);
+    playOnline();
     self().damage(1000);
-    play(1);
+    playOnline();
     EXPECT_TRUE(find("declineBtn"));
     step(7, 1);  // the offer runs out
     ASSERT_FALSE(battle());
@@ -106,7 +96,6 @@ TEST_P(BattleEndAtFrame, EveryEndIsCleanAndReported) {
     EXPECT_EQ(manager->stack.count(), 0);
 
     beginOnline();
-    ASSERT_TRUE(playOnlineUntil([] { return window().isOpen(); }));
     fight();
     hub.cut(std::to_string(userId));
     expectEnded(BattleStopReason::Broken);
@@ -117,7 +106,7 @@ TEST_F(BattleEnd, ACoopScreenWaitsForTheStartAndGoesWithALineLostBeforeIt) {
         addPartner(params);
         params.roomName = "match";
     });
-    play(40);
+    playOnline(40);
     EXPECT_FALSE(window().isOpen());
     EXPECT_EQ(model().time, 0);
     hub.cut(std::to_string(userId));
@@ -134,7 +123,6 @@ TEST_F(BattleEnd, OnlyDevelopersCanCloseAndOnlyOffline) {
 
     QKLog::enableUserAsserts = true;
     beginOnline();
-    ASSERT_TRUE(playOnlineUntil([] { return window().isOpen(); }));
     EXPECT_FALSE(isShown("close"));
     battle()->leaveBattle();
 
@@ -160,11 +148,11 @@ TEST_F(BattleEnd, AWindowThatSomebodyHoldsOutlivesItsBattleHarmlessly) {
     begin();
     step(2);
     shootAt({2, 10});
-    play(18);
+    playOnline(18);
     const RefPtr<BattleWindow> held(&window());
     battle()->leaveBattle();
     scene->addChild(held);
-    play(40);
+    playOnline(40);
     held->removeFromParent();
     held->makeRandomShoot(userId);
     held->recreateMobs();

@@ -2,9 +2,10 @@
 
 #include <map>
 
+#include "Battle/Model/Physics/BattleBody.h"
 #include "Battle/Model/Players/BattlePlayersManager.h"
 #include "Battle/Screen/BattleScreenTest.h"
-#include "world/AutoPlayer.h"
+#include "Battle/View/BattleViewMath.h"
 
 using namespace engine;
 
@@ -28,12 +29,17 @@ protected:
         } else if (isShown("firstAbilBgActive")) {
             press(*(aimingAt = centreOf(find("firstAbilIcon"))));
         } else if (self().canAttack()) {
-            const QKVec2<Fix16> dir = AutoPlayer::aim(model(), {self().position, 0.5});
-            const Vec2 cell = Vec2(self().position.toFloat(), 0) + Vec2(dir.x.toFloat(), dir.y.toFloat()) * 0.4f;
-            press(*(aimingAt = onScreen(cell)));
+            press(*(aimingAt = onScreen(target())));
         }
     }
-    void look(const char* moment) { savePicture(std::string(GetParam().name) + "-" + moment); }
+    // The oldest mob, which has come down furthest.
+    static Vec2 target() {
+        for (const auto& [id, mob] : model().mobsManager->getMobs()) {
+            if (!mob->hidden) return BattleViewMath::toVec2(mob->body->getCenter());
+        }
+        return {1, 6};
+    }
+    void look(const std::string& moment) { savePicture(GetParam().name + ("-" + moment)); }
 
     std::optional<Vec2> aimingAt;
 };
@@ -42,10 +48,12 @@ INSTANTIATE_TEST_SUITE_P(, WholeBattle,
 
 TEST_P(WholeBattle, IsWonByTouchesAloneWhileTheScreenOnlyWatches) {
     start({wave({{BONELET, 3}, {SEXTON, 1}}, {1, 2}), wave({{SPITTER, 1}, {NUN, 1}, {RATTLER, 2}}, {3, 6}),
-           wave({{DRUMMER, 1}, {GRAVEDIGGER, 2}}, {4, 5}), wave({{GOLEM, 1}, {SPITTER, 1}}, {7})},
+           wave({{DRUMMER, 1}, {GRAVEDIGGER, 2}}, {4, 5}), wave({{GOLEM, 1}, {SPITTER, 1}}, {7}),
+           wave({{TIDE_MOTHER, 1}})},
           [](BattleInitParams& params) {
               params.player1.stats.bulletsNum = GetParam().withPartner ? 5 : 8;
-              params.player1.stats.bulletPower = 25;
+              params.player1.stats.bulletPower = 40;
+              params.player1.stats.hp = 500;
               if (GetParam().withPartner) addPartner(params);
           });
 
@@ -62,8 +70,7 @@ TEST_P(WholeBattle, IsWonByTouchesAloneWhileTheScreenOnlyWatches) {
             battle()->recreateModel_DEBUG();
             ASSERT_TRUE(showsTheModel()) << "rebuilt at " << model().time;
         }
-        if (frame == 1) look("beginning");
-        if (frame > 0 && frame % 45 == 0) look(std::to_string(frame).c_str());
+        if (frame % 61 == 1) look(std::to_string(frame));
         step(1, 0.1f);
     }
     EXPECT_TRUE(record().hasSurvived(userId));

@@ -3,6 +3,7 @@
 #include "UI/House/HouseWindow.h"
 #include "UI/Hub/HubWindow.h"
 #include "UI/Lobby/LobbyTest.h"
+#include "UI/OverBattle/CoopInviteWindow.h"
 #include "UI/OverBattle/PreBattleWindow.h"
 #include "UI/Settings/SettingsWindow.h"
 
@@ -142,7 +143,10 @@ TEST_F(Hub, ACallRingsUntilItExpires) {
     EXPECT_TRUE(showsFrame("inviteAvatar", "female.png"));
     EXPECT_FALSE(isShown("coopInviteBouble"));
 
+    tap("coopInvite");
     settle();
+    ASSERT_TRUE(topWindow<CoopInviteWindow>());
+    topWindow<CoopInviteWindow>()->safeRemove();
     server.pass(31);
     EXPECT_FALSE(isCalling());
 }

@@ -5,6 +5,7 @@
 #include "GameLogic/Busters/BusterController.h"
 #include "UI/Buy/BuyWindow.h"
 #include "UI/Lobby/LobbyTest.h"
+#include "UI/OverBattle/BattleSearchWindow.h"
 #include "UI/OverBattle/PreBattleWindow.h"
 #include "UI/Screens/Screens.h"
 #include "support/Sections.h"
@@ -198,6 +199,8 @@ TEST_F(BeforeTheBattle, TheTutorialLeadsOverItsControlsIntoABattleForTwo) {
 
     tap("tapZone");
     step(28, 0.1f);
+    savePicture("prebattle-search");
+    EXPECT_TRUE(topWindow<BattleSearchWindow>());
     EXPECT_EQ(takeRequests(), Texts{});
     step(3, 0.1f);
     expectRequest("startFightCampaignSingle", {});
@@ -216,6 +219,7 @@ TEST_F(BeforeTheBattle, TheTutorialWaitsForItsChoiceAndItsSearchEndsWithTheWindo
 
     givenTutorialStep(107);
     tap("fightBtn");  // whatever the mode
+    EXPECT_TRUE(topWindow<BattleSearchWindow>());
     window->safeRemove();
     step(40, 0.1f);
     EXPECT_EQ(takeRequests(), Texts{});
