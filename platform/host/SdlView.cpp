@@ -89,7 +89,13 @@ engine::Size SdlView::getFrameSize() const {
 }
 
 void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
-void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+
+void SdlView::setWatched(bool value) {
+    watched = value;
+    watched ? engine::Director::getInstance()->setProjection2D() : glViewport(0, 0, 1, 1);
+}
+
+void SdlView::swapBuffers() { watched ? SDL_GL_SwapWindow(window) : glFlush(); }
 void SdlView::setTextInput(bool value) { value ? SDL_StartTextInput() : SDL_StopTextInput(); }
 
 std::vector<uint8_t> SdlView::readPixels() const {
