@@ -14,6 +14,11 @@ namespace host {
 
 namespace {
 
+bool isDriverVisible() {
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    return driver != "offscreen" && driver != "dummy";
+}
+
 // Where a window of that size stands on the main screen.
 SDL_Rect fitOnScreen(int width, int height, SdlView::Place place) {
     SDL_Rect room;
@@ -40,10 +45,14 @@ SdlView* SdlView::create(const std::string& title, int width, int height, Place 
     });
 }
 
-bool SdlView::isOnScreen() const {
-    const std::string driver = SDL_GetCurrentVideoDriver();
-    return driver != "offscreen" && driver != "dummy";
+bool SdlView::hasScreen() {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    const bool visible = isDriverVisible();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return visible;
 }
+
+bool SdlView::isOnScreen() const { return isDriverVisible(); }
 
 bool SdlView::open(const std::string& title, int width, int height, Place place) {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;

@@ -30,6 +30,7 @@ public:
     std::vector<uint8_t> readPixels() const;      // RGBA, rows from the top down
     bool savePng(const std::string& file) const;  // opaque, like the window
 
+    static bool hasScreen();  // whether a window would be seen
     bool isOnScreen() const;  // false: nobody can see or close it
     SDL_Window* getWindow() const { return window; }
 

@@ -29,7 +29,7 @@ public:
     int port() const { return ownPort; }
     void forwardTo(int port) { targetPort = port; }  // while nobody listens there, connections are closed at once
 
-    void step(double now);                              // passes on what has come; never waits. Seconds, by any clock
+    void step(double now);  // passes on what has come; never waits. Seconds, by any clock
     bool hasConnections() const { return !connections.empty(); }
     bool isStalling() const { return now < stallEnd; }  // then nothing passes until the time has moved on
 

@@ -194,11 +194,12 @@ TEST_P(BadLine, ChargesAndRewardsEachRequestOnceOrResets) {
     link.faults = {};
     recover();
     expectSameAfterFreshLogin();
-    for (const std::string& message : asserts.take()) {  // of messages that broke off half way
-        EXPECT_TRUE(message == "Socket reading broken" || message.rfind("Too much read iterations", 0) == 0) << message;
+    // The game reports a message that breaks off half way, and a connect that ends when nobody waits for it any more.
+    for (const std::string& message : asserts.take()) {
+        const auto has = [&](const char* text) { return message.find(text) != message.npos; };
+        EXPECT_TRUE(has("Socket reading broken") || has("Too much read iterations") || has("(awaiting 3 or 2)"))
+            << message;
     }
-    std::cout << "STAT " << link.cuts << " " << link.stalls << " " << reconnects << " " << launcher->getResetCount()
-              << " " << awarded.size() << "\n";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, BadLine, testing::Range(1u, 5u));

@@ -49,6 +49,7 @@ protected:
         sections["battleSettings"]["reloadDuration"] = 300;
         sections["battleSettings"]["coopPreparingTime"] = preparingSeconds;
         sections["battleSettings"]["opponentAwaitCooldown"] = 300;
+        sections["battleSettings"]["roomClosedCooldown"] = 600;
         sections["settings"]["unconfirmedMessageReconnectTime"] = 10'000;
         BattlesController::addPopupMessage = [](const std::string& text) { popups.push_back(text); };
         HeadlessBattle::manner.onShown = [this] { shown = true; };

@@ -32,6 +32,7 @@ World::World(unsigned seed) : sections(demo::readJsonFolder("demo/data/sections"
     Observer<ServerProtocol>::add(this);
     ServerTimeController::wallClock = [] { return now.load(); };
     EservTransport::pauseReading = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+    sections["settings"]["disableHTTP"] = 1;  // that way would lead round the link
     srand48(seed);
 }
 
@@ -61,7 +62,6 @@ void World::open(demo::NewUsers newUsers) {
     setenv("no_proxy", "127.0.0.1", 1);
     setenv("GRAVETIDE_AUTH_HOST", ("127.0.0.1:" + std::to_string(server->httpPort())).c_str(), 1);
     start();
-    if (getenv("DBG")) { QKLog::initQKLogFileStream(""); QKLog::setEnableLogging(true); QKLog::allChanelsEnabled=true; setvbuf(stdout,0,_IONBF,0); QKLog::enableLogChannels(std::vector<Amf>{"NET","NET_CLOGC","NET_ECONN","COOP","BTLNET","BATTLE"}); }
 }
 
 void World::start() {
