@@ -2,8 +2,6 @@
 
 #include "Sound/SoundManager.h"
 #include "UI/Tutorial/TutorialOverlay.h"
-#include "engine/Audio.h"
-#include "engine/Hooks.h"
 #include "engine/Label.h"
 #include "java/Machine.h"
 #include "support/Ear.h"
