@@ -42,6 +42,8 @@ public:
     BattlePlayer* getSelfPlayer() const;              // null: the local user doesn't fight here
     BattlePlayer* getOpponentPlayer() const;          // the other one; null in a solo battle
 
+    const std::set<BattlePlayerCommand>& getCommandLog() const;  // with the parameters, it is the whole battle
+
     BattleResult getResult() const;       // needs the stop reason
     BattleResult getLooseResult() const;  // the same with everybody dead
 
@@ -68,7 +70,6 @@ private:
     void resurrectImpl(int number);
     void updateAutoAttack(float dt);
     bool isPartnerOverdue() const;
-    const std::set<BattlePlayerCommand>& getCommandLog() const;
     int getRiseCount(int playerId) const;
 
     BattleStopReason stopReason = BattleStopReason::None;

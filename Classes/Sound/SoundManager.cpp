@@ -16,11 +16,6 @@ namespace {
 
 bool firstOpenWindowSoundSkipped = false;  // the first window is the game's own doing, not the player's
 
-bool isSwitchedOn(const char* key) {
-    const QKSettings* settings = QKSettings::instance();
-    return !settings->isSet(key) || settings->boolForKey(key);
-}
-
 }  // namespace
 
 SoundManager::SoundManager() {
@@ -36,6 +31,11 @@ SoundManager::SoundManager() {
 
 SoundManager::~SoundManager() {
     if (afterDrawListener) engine::Director::getInstance()->getEventDispatcher()->removeListener(afterDrawListener);
+}
+
+bool SoundManager::isSwitchedOn(const char* key) {
+    const QKSettings* settings = QKSettings::instance();
+    return !settings->isSet(key) || settings->boolForKey(key);
 }
 
 void SoundManager::updateSettings() {

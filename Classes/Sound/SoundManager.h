@@ -31,6 +31,7 @@ public:
     ~SoundManager() override;
 
     // The player's switches. They are read from the settings and never written there.
+    static bool isSwitchedOn(const char* key);  // "musicOn" or "soundOn"; on until the player says otherwise
     void updateSettings();
     void setMusicOn(bool on);
     void setSoundOn(bool on);  // effects that play already play on

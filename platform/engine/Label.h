@@ -49,7 +49,8 @@ public:
     float getMaxLineWidth() const { return maxLineWidth; }
     void setLineHeight(float value);  // from line to line; 0: what the font wants
     float getLineHeight() const;
-    void setTextColor(const Color4& color);                  // multiplied by the node's colour
+    void setTextColor(const Color4& color);  // multiplied by the node's colour
+    const Color4& getTextColor() const { return textColor; }
     void enableOutline(const Color4& color, int width = 1);  // around the text, which stays where it is
     void disableOutline();
     int getLinesCount() const { return static_cast<int>(lines.size()); }  // at least 1

@@ -94,6 +94,12 @@ void DrawNode::drawSolidRect(const Vec2& from, const Vec2& to, const Color4F& co
 
 void DrawNode::clear() { parts.clear(); }
 
+size_t DrawNode::getVertexCount() const {
+    size_t count = 0;
+    for (const Part& part : parts) count += part.corners.size();
+    return count;
+}
+
 void DrawNode::draw(Renderer* renderer, const Mat4& transform, uint32_t flags) {
     static const Mat4 identity;
     for (Part& part : parts) {

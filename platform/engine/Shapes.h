@@ -24,6 +24,7 @@ public:
     void drawSolidCircle(const Vec2& centre, float radius, float angle, int segments, const Color4F& color);
     void drawSolidRect(const Vec2& from, const Vec2& to, const Color4F& color);
     void clear();  // the shapes; children stay
+    size_t getVertexCount() const;
 
     void draw(Renderer* renderer, const Mat4& transform, uint32_t flags) override;
 

@@ -57,6 +57,7 @@ public:
     void removeTextureForKey(const std::string& file);
     void removeAllTextures();
     void removeUnusedTextures();  // those that only this cache holds
+    size_t getTextureCount() const { return textures.size(); }
 
 private:
     std::unordered_map<std::string, RefPtr<Texture>> textures;

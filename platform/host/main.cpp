@@ -42,7 +42,7 @@ constexpr char usage[] = R"(Options:
   --dt SECONDS      every frame takes as long, whatever the clock says, and none waits for it
   --shot N:FILE.png writes what frame N shows; may be given several times
   --script FILE     taps and keys by frame
-Without a screen: SDL_VIDEODRIVER=offscreen, without sound: SDL_AUDIODRIVER=dummy
+Without a screen: SDL_VIDEODRIVER=offscreen; to keep it quiet: SDL_AUDIODRIVER=dummy
 )";
 
 struct Options {
@@ -184,6 +184,20 @@ void Device::play(const Script::Step& step) {
     }
 }
 
+// Every device has a loudspeaker, and the game counts on it. Without a sound card it gets one that nobody hears.
+void provideSoundOutput() {
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+        SDL_AudioSpec anything{};
+        const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, 0, &anything, nullptr, 0);
+        if (device != 0) return SDL_CloseAudioDevice(device);
+    }
+    const std::string reason = SDL_GetError();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return;  // the game will report it
+    std::cerr << "No sound (" << reason << "): playing silently on the " << SDL_GetCurrentAudioDriver() << " driver\n";
+}
+
 int run(Options& options, const std::string& title) {
     engine::FileUtils* files = engine::FileUtils::getInstance();
     if (!options.home.empty()) files->setWritablePath(options.home);
@@ -194,6 +208,7 @@ int run(Options& options, const std::string& title) {
 
     static std::atomic<bool> closed{false};  // by the game, from any thread
     java::installAnswers({files->getWritablePath(), "", [] { closed = true; }});
+    provideSoundOutput();
     applicationEntry();
     engine::Application* application = engine::Application::getInstance();
     application->initContextAttributes();

@@ -61,6 +61,11 @@ BattleCoopState::Status BattleCoopState::getActualHelperStatus() const {
     return status;
 }
 
+BattleCoopState::Status BattleCoopState::getActualStatus(int userId) const {
+    if (owner.id == userId) return getActualOwnerStatus();
+    return helper.id == userId ? getActualHelperStatus() : STATUS_NONE;
+}
+
 bool BattleCoopState::isSearchExpired() const { return hasPassed(maxSearchCooldown); }
 
 bool BattleCoopState::isPrepareExpired() const { return hasPassed(fightStartCooldown); }

@@ -25,6 +25,7 @@ struct BattleCoopState {
     // The status as it must be by now. When a preparation runs out the helper is free, and the owner searches on.
     Status getActualOwnerStatus() const;
     Status getActualHelperStatus() const;
+    Status getActualStatus(int userId) const;  // in his role; none when he has no role
 
     bool isSearchExpired() const;
     bool isPrepareExpired() const;

@@ -410,10 +410,7 @@ bool BattlesController::isOwner() const { return coopState.owner.id == user().ui
 
 bool BattlesController::isHelper() const { return coopState.helper.id == user().uid; }
 
-Status BattlesController::getActualCoopStatus() const {
-    if (isOwner()) return coopState.getActualOwnerStatus();
-    return isHelper() ? coopState.getActualHelperStatus() : Status::STATUS_NONE;
-}
+Status BattlesController::getActualCoopStatus() const { return coopState.getActualStatus(user().uid); }
 
 const BattleCoopInvite& BattlesController::getActiveInvite() const {
     return coopInvite.isExpired() ? nullBattleCoopInvite : coopInvite;

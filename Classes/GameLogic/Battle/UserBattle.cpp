@@ -20,16 +20,23 @@ UserBattle::UserBattle() {
 
 // The controller hears last, when nothing of this battle is left: its observers may start the next one at once.
 UserBattle::~UserBattle() {
-    const BattleResult result = getLooseResult();
-    QK_LOG("BATTLE", "destroy model");
-    model.reset();
+    destroyModel();
     QK_LOG("BATTLE", "destroy network");
     network.reset();
     QK_ASSERT(activeBattle == this, "active battle wrong value");
     activeBattle = nullptr;
     QK_LOG("BATTLE", "notify battle controller");
-    controller().battleClosed(result);
+    controller().battleClosed(closingResult);
     QK_LOG("BATTLE", "finish destroy battle");
+}
+
+void UserBattle::destroyModel() {
+    if (!model) return;
+    closingResult = getLooseResult();
+    QK_LOG("BATTLE", "destroy model");
+    // Who hears of its end may still ask us for it.
+    delete model.get();
+    model.release();
 }
 
 void UserBattle::init(BattleInitParams params) {

@@ -23,8 +23,12 @@ protected:
     UserBattle();
 
     void finish() override;
+    void destroyModel();  // for a destructor whose class the model's observers still ask; ours does it otherwise
 
     // A co-op battle stays hidden until the start that the devices agree on.
     virtual bool isShown() const = 0;
     virtual void show() = 0;  // may break the battle off
+
+private:
+    BattleResult closingResult;  // what the model had to say last
 };

@@ -51,6 +51,11 @@ void GameUtils::setGLProgramStateRecursive(Node* node, GLProgramState* state, in
     forTagged(node, tag, [state](Node* tagged) { tagged->setGLProgramState(state); });
 }
 
+void GameUtils::shrinkToWidth(Node* node, float width) {
+    const float own = node->getContentSize().width;
+    node->setScale(own > width ? width / own : 1);
+}
+
 void GameUtils::stopAllForTraget(Node* node, const QKCallableProtocol* object) {
     if (object) QKSingleton<QKCallManager>::instance()->breakByTarget(object);
     if (!node) return;

@@ -23,6 +23,8 @@ void setGLProgramStateRecursive(engine::Node* node, engine::GLProgramState* stat
 // The node's actions and schedules, and the object's queued calls. Either may be null.
 void stopAllForTraget(engine::Node* node, const QKCallableProtocol* object);
 
+void shrinkToWidth(engine::Node* node, float width);  // by its scale; one that fits gets the scale 1
+
 // --- lines: a picture one point high that is stretched and turned. Null without the picture.
 
 engine::Sprite* lineFromTo(const engine::Vec2& from, const engine::Vec2& to);  // at least a point long

@@ -159,3 +159,13 @@ TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
     }
     kill(serverId, SIGTERM);
 }
+
+TEST_F(HostTest, PlaysSilentlyWithoutASoundCard) {
+    // The disk driver starts, but can't open its "card".
+    for (const std::string driver : {"none", "disk"}) {
+        Command game("SDL_VIDEODRIVER=offscreen SDL_DISKAUDIOFILE=/no/such/folder SDL_AUDIODRIVER=" + driver +
+                     " '" TEST_GAME "' --frames 1 --home " + folder + "/home");
+        EXPECT_NE(game.rest().find("playing silently on the dummy driver"), std::string::npos) << driver;
+        EXPECT_EQ(game.end(), 0);
+    }
+}

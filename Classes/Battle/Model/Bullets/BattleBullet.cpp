@@ -39,6 +39,7 @@ void BattleBullet::hit(BattleMob* mob) {
                       : offset.y < Fix16(0) ? Side::DOWN
                                             : Side::TOP;
     mob->damage(getPower(), side);
+    mob->hitOffset = offset;
     context.notifier.notify(&BattleMobProtocol::mobAffected, mob->id, electric ? "electrobullet" : "bullet");
     if (!mob->alive) {
         getPlayer(owner)->addRage(mob->article.rageForKill);

@@ -20,9 +20,10 @@ public:
     void addLimitedActivator(int count, int articleId);
     void damage(int amount) const;  // to every player
 
-    Fix16 getTimeToTurnNormalized() const;  // 1 to 0, and 0 outside the fight
-    int getTimeToTurn() const;              // ms
-    int getTurnDuration() const;            // ms
+    Fix16 getTimeToTurnNormalized() const;                            // 1 to 0, and 0 outside the fight
+    int getTimeToTurn() const;                                        // ms
+    int getTurnDuration() const;                                      // ms
+    float getFreezeTimeLeft() const { return freezeTimer.timeLeft; }  // ms; not above 0 without a freeze
     int getTotalWavesNum() const { return waveFactory ? waveFactory->getTotalWavesNum() : 0; }
     int getNotEmptyWavesNum() const { return waveFactory ? waveFactory->getNotEmptyWavesNum() : 0; }
     const Encounter& getEncounter() const;

@@ -42,7 +42,8 @@ public:
     const MobArticle article;    // our copy: the catalogue may be read again during a battle
     BattleBody* body = nullptr;  // ours from init() on; goes back to BattlePhysics
     BattleMobStats stats;
-    PoisonArticle poison{0, 0};  // waiting to strike
+    PoisonArticle poison{0, 0};     // waiting to strike
+    QKVec2<Fix16> hitOffset{0, 0};  // cells from its centre to the last bullet that hit it; only for the eye
 
 private:
     void createAbil(const Amf& record);

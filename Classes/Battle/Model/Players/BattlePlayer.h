@@ -36,15 +36,19 @@ public:
     void setPosition(Fix16 x);
     void setAim(QKVec2<Fix16> start, QKVec2<Fix16> dir);
     QKVec2<Fix16> getBulletLaunchPos() const { return aimStart; }
+    QKVec2<Fix16> getAimDir() const { return aimDir; }
     Fix16 getAimDist() const;                                                              // length of the aim line
     std::vector<QKVec2<Fix16>> getAimTrace(QKVec2<Fix16> start, QKVec2<Fix16> dir) const;  // its corners
 
     // Attack
     bool canAttack() const;
     void castAttack();
-    bool isCharging() const;                  // he reloads
-    Fix16 getChargingLeftNormalised() const;  // how far that has come, from 0 to 1
+    bool isCharging() const;                                      // he reloads
+    Fix16 getChargingLeftNormalised() const;                      // how far that has come, from 0 to 1
+    int getPerformedBullets() const { return performedBullets; }  // of the burst, still to be launched
     bool isDashing() const;
+    Fix16 getDashFrom() const { return dashFrom; }
+    Fix16 getDashTo() const { return dashTo; }
     int getBulletsNum() const;   // in one attack, with buffs
     int getBulletPower() const;  // with buffs
     void addBuff(Buffs buff) { buffs.push_back(buff); }

@@ -40,6 +40,7 @@ public:
     // Nodes above all windows. They stay until they are removed.
     void addOverlay(engine::Node* node, int z) { overlayNode->addChild(node, z); }
     void removeOverlays() { overlayNode->removeAllChildren(); }
+    const engine::RefVector<engine::Node>& getOverlays() const { return overlayNode->getChildren(); }
 
     void logWindowManagerState() const;
     std::string getWindowManagerState() const;  // a line for each window, bottom first

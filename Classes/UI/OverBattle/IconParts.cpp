@@ -1,0 +1,34 @@
+#include "UI/OverBattle/IconParts.h"
+
+#include "QK/Screen/QKDefine.h"
+#include "UIExtensions/SpriteFactory/SpriteFactory.h"
+#include "engine/Label.h"
+
+using namespace engine;
+
+namespace IconParts {
+
+void showCount(const Screens::Layout& layout, int count) {
+    auto* label = layout.getNode<Label>("cnt");
+    if (!label) return;
+    label->setString("x" + std::to_string(count));
+
+    auto* plate = layout.getNode<Node>("cntBg");
+    if (!plate) return;
+    const double width = label->getContentSize().width + QKDefine::forDevice(18.0, 23.4, 36.0);
+    plate->setContentSize({static_cast<float>(width), plate->getContentSize().height});
+}
+
+bool showFrame(Sprite& sprite, const std::string& frameName) {
+    SpriteFrame* frame = SpriteFactory::instance()->getSpriteFrame(Screens::atlas, frameName);
+    if (frame) sprite.setSpriteFrame(frame);
+    return frame != nullptr;
+}
+
+void fitToBackground(Node& icon, const Screens::Layout& layout, const Sprite& background) {
+    const Size size = background.getContentSize();
+    icon.setContentSize(size);
+    layout.root->setPosition({size.width / 2, size.height / 2});
+}
+
+}  // namespace IconParts

@@ -1,0 +1,80 @@
+#include "UI/Screens/Screens.h"
+
+#include "QK/Debug/QKLog.h"
+#include "QK/Screen/QKDefine.h"
+#include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
+#include "UIExtensions/SpriteFactory/SpriteFactory.h"
+#include "engine/Label.h"
+
+using namespace engine;
+
+namespace Screens {
+
+namespace {
+
+void showByGender(Sprite* sprite, Gender gender, const char* boyFrame, const char* girlFrame) {
+    if (gender == Gender::Boy) setFrame(sprite, boyFrame);
+    if (gender == Gender::Girl) setFrame(sprite, girlFrame);
+}
+
+}  // namespace
+
+float deviceScaled(double length) { return static_cast<float>(length * QKDefine::forDevice(1.0, 1.3, 2.0)); }
+
+Layout loadLayout(const std::string& file, Node* parent, Window* window, const Reporter& reporter, int z) {
+    Layout layout = NodesFactory::instance()->createNodeFromFile(file.c_str(), parent, window, z, true);
+    if (!layout.root) qkAssertFailed(reporter.file, reporter.function, reporter.line, "fail load layout");
+    return layout;
+}
+
+QKButton* makeButton(const Layout& layout, const std::string& spriteName, const QKFunctorT<void>& click) {
+    Sprite* sprite = layout.getNode<Sprite>(spriteName);
+    return sprite ? QKButtonFactory::createForExistingSprite(click, sprite) : nullptr;
+}
+
+ProgressTimer* makeProgressTimer(Sprite* sprite) {
+    if (!sprite) return nullptr;
+    ProgressTimer* timer = ProgressTimer::create(sprite);  // first: it holds the sprite
+    Node* parent = sprite->getParent();
+    sprite->removeFromParent();
+    parent->addChild(timer);
+    timer->setPosition(sprite->getPosition());
+    sprite->setPosition({0, 0});
+    return timer;
+}
+
+Sprite* createBackground(const std::string& fileName) {
+    Sprite* picture = Sprite::create(fileName, "back/");
+    return picture ? picture : Sprite::create();
+}
+
+void setVisible(Node* node, bool visible) {
+    if (node) node->setVisible(visible);
+}
+
+void setText(Node* label, const std::string& text) {
+    if (auto* writable = dynamic_cast<LabelProtocol*>(label)) writable->setString(text);
+}
+
+void setFrame(Sprite* sprite, const std::string& frameName) {
+    if (!sprite) return;
+    if (SpriteFrame* frame = SpriteFactory::instance()->getSpriteFrame(atlas, frameName)) sprite->setSpriteFrame(frame);
+}
+
+void showAvatar(Sprite* sprite, Gender gender) { showByGender(sprite, gender, "avatar_male.png", "avatar_female.png"); }
+
+void showFigure(Sprite* sprite, Gender gender) { showByGender(sprite, gender, "male.png", "female.png"); }
+
+void centerRow(const AlignNodes::Nodes& nodes, const Vec2& center, float gap) {
+    using Mode = AlignNodes::Mode;
+    AlignNodes::align(nodes, Mode::Horizontal::CENTER, Mode::Vertical::NONE, center, {gap, 0}, true);
+}
+
+void alignPriceRows(const Node* button, double height, const AlignNodes::Nodes& lower, const AlignNodes::Nodes& upper) {
+    if (!button) return;
+    const float middle = button->getContentSize().width / 2;
+    centerRow(upper, {middle, deviceScaled(height + 1)}, deviceScaled(4));
+    centerRow(lower, {middle, deviceScaled(height - 1)}, deviceScaled(2));
+}
+
+}  // namespace Screens

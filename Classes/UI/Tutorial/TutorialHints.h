@@ -1,0 +1,21 @@
+#pragma once
+
+#include "GameLogic/Tutorial/TutorialProtocol.h"
+
+// The one tutorial, as far as the lobby leads it.
+namespace BeginnerTutorial {
+
+constexpr TutorialGroup group{1};
+constexpr TutorialStep choosingHero{101};
+constexpr TutorialStep heroChosen{102};        // and the first battle goes on
+constexpr TutorialStep fightingTogether{107};  // with a partner whom this device plays
+
+constexpr const char* nextFightLayout = "layout/beginnerTutor9.amf";  // the last hint, and the one for idle players
+
+enum class Place { Hub, PreBattle, TwoPlayersChosen, House };
+
+// Shows the hint that the user's step has for this place, if any, and takes the next step: also when the hint couldn't
+// be shown.
+void advance(Place place);
+
+}  // namespace BeginnerTutorial
