@@ -8,6 +8,7 @@
 #include "UI/OverBattle/CoopInviteWindow.h"
 #include "UI/OverBattle/PreBattleHelpWindow.h"
 #include "UI/Settings/SettingsWindow.h"
+#include "support/Sections.h"
 
 using namespace engine;
 
@@ -142,6 +143,9 @@ TEST_F(Invite, TellsWhoCallsAndWhatItCosts) {
 }
 
 TEST_F(Invite, CountsDownAndGoesWhenItExpires) {
+    Amf settings = sections.at("battleSettings");
+    settings["coopPreparingTime"] = 10;
+    deliver("battleSettings", settings);
     const double deadline = in(12);
     pickUp(12);
     const struct {
