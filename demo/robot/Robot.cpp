@@ -42,6 +42,7 @@ void Robot::frame() {
     const double gameTime = TimeUtils::getTime();
     device.readEvents();
     device.frame();
+    if (pace) return pace();
     // Other programs live in real time, and the game gives up on them by its own.
     if (isWaitingForServer() || isFightingOnline()) {
         std::this_thread::sleep_until(began + std::chrono::duration<double>(TimeUtils::getTime() - gameTime));
