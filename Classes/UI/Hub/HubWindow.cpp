@@ -195,9 +195,7 @@ void HubWindow::onSettingsClick() { Window::show<SettingsWindow>(); }
 
 void HubWindow::onPVEClick() { Window::show<PreBattleWindow>(); }
 
-void HubWindow::inviteClick() {
-    if (!Screens::findOpenWindow<CoopInviteWindow>()) Window::show<CoopInviteWindow>();
-}
+void HubWindow::inviteClick() { CoopInviteWindow::showUnlessOpen(); }
 
 // --- what the user has
 
@@ -254,6 +252,7 @@ void HubWindow::update(float dt) {
     if (map.getNumCapturedPoints() >= softTutorCaptures) return;
     if (!user().moneyController->isEnough(MoneySet(map.getPointToFight().energy, true))) return;
     if (TutorialOverlay::anyExist() || !isTopWindow()) return;
+    if (!getEventDispatcher()->isEnabled()) return;  // he isn't idle, but waits for the server
 
     TutorialOverlay::show(BeginnerTutorial::nextFightLayout, TutorialOverlay::PassTouchMode::PassAll);
     resetSoftTutorTimer();
