@@ -341,7 +341,7 @@ TEST_F(RulesTest, AnyRequestsInAnyOrderLeaveEverybodyKnowingWhereHeStands) {
         if (user.at("coopInvite").isSet("inviteId")) return "coopAcceptInvite";
         const int stage = user.at("coopFight").getInt("status", 0);
         if (stage >= 2) return stage == 2 ? "coopStartFight" : "coopFinishFight";
-        return user.getInt("uid", 0) == 1 ? "coopQueueIn" : "coopQueueOut";  // somebody must be free to help
+        return user.getInt("uid", 0) == 1 ? "coopQueueIn" : "finishFightCampaignSingle";  // to be free to help
     };
     std::mt19937 dice(1);
     std::set<int> statusesMet;
