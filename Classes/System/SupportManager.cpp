@@ -17,7 +17,7 @@ engine::Scheduler& scheduler() { return *engine::Director::getInstance()->getSch
 }  // namespace
 
 void SupportManager::init() {
-    // The service answers on a thread of Java's, through this manager; whoever makes it becomes its main thread.
+    // The service's answers wait for the main thread, which is the one that makes this manager.
     ThreadManager::instance();
 
     KORVQuilloSupport::init(GRAVETIDE_SUPPORT_KEY);
