@@ -2,11 +2,15 @@
 //
 //     MONKEY_ROUNDS=100 MONKEY_SEED=7 build/asan/tests/WholeGame/whole_game_test --gtest_filter='Monkeys.*'
 //
-// A seed fixes what is tried, but not how threads and processes take turns: a fault may need several runs to show again.
+// A seed fixes what is tried, but not how threads and processes take turns: a fault may need several runs to show
+// again.
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <random>
 
@@ -59,13 +63,12 @@ private:
     void runWild() {
         stage.patience = 20ms;  // an answer that comes too late is one more fault
         for (int left = framesPerRound; left > 0 && frame(Cue::Play); --left) {
-            if (below(250) == 0) changeWeather();
+            if (below(150) == 0) changeWeather();
         }
     }
 
-    // Each trouble lasts until the next change.
     void changeWeather() {
-        mendAll();
+        if (below(2) == 0) mendAll();  // or the troubles go on, some for longer than the game tries to reconnect
         FaultyLink& line = *lines()[below(3)];
         switch (below(12)) {
             case 0:
@@ -95,9 +98,10 @@ private:
     void calmDown() {
         mendAll();
         for (FaultyLink* line : lines()) line->stall(0);
-        stage.patience = Stage::longPatience;
         const auto isAtHome = [](const Stage::Actor* monkey) { return monkey->report == Report::AtHome; };
         while (frame(Cue::CalmDown) && !std::all_of(monkeys.begin(), monkeys.end(), isAtHome)) {
+            stage.patience +=
+                2ms;  // answers that the troubles have swallowed cost little; a slow machine gets its time
         }
     }
 

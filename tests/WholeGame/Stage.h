@@ -53,8 +53,7 @@ public:
 
     FaultyLink httpLine, gameLine, roomLine;
     // How long the frames are held up, at most, for an answer that doesn't come.
-    static constexpr std::chrono::milliseconds longPatience{60'000};
-    std::chrono::milliseconds patience = longPatience;
+    std::chrono::milliseconds patience{60'000};
 
 private:
     void passBytes();

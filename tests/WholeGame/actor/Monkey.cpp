@@ -35,9 +35,9 @@ void Monkey::doSomething() {
         int inBattle, elsewhere;  // how often, of 1,000 times
     };
     static constexpr Habit habits[] = {
-        {&Monkey::tapBlindly, 100, 200},     {&Monkey::tapButton, 10, 380}, {&Monkey::tapTwiceInOneFrame, 3, 50},
-        {&Monkey::holdButton, 4, 30},        {&Monkey::drag, 100, 60},      {&Monkey::pressBack, 5, 70},
-        {&Monkey::lookAway, 8, 10},          {&Monkey::idle, 120, 50},      {&Monkey::fight, 650, 0},
+        {&Monkey::tapBlindly, 100, 200}, {&Monkey::tapButton, 10, 380}, {&Monkey::tapTwiceInOneFrame, 3, 50},
+        {&Monkey::holdButton, 4, 30},    {&Monkey::drag, 100, 60},      {&Monkey::pressBack, 5, 70},
+        {&Monkey::lookAway, 8, 10},      {&Monkey::idle, 120, 50},      {&Monkey::fight, 650, 0},
         {&Monkey::seekCompany, 0, 150},
     };
     int lot = below(1000);
@@ -155,7 +155,10 @@ void Monkey::stepTowardsHub() {
 
 void Monkey::goToHub() {
     const double end = TimeUtils::getTime() + longestWayToHub;
-    const auto checkTime = [&] { robot.waitUntil("a hub that works", [&] { return TimeUtils::getTime() < end; }, 0); };
+    const auto checkTime = [&] {
+        robot.waitUntil(
+            "a hub that works", [&] { return TimeUtils::getTime() < end; }, 0);
+    };
     // A call from the other player, or late news of the line, may come between any two steps.
     for (bool hasSeenSettings = false; !hasSeenSettings || !isInFreeHub(); checkTime()) {
         hasSeenSettings |= Robot::sees<SettingsWindow>() != nullptr;

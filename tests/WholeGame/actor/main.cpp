@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <map>
 #include <mutex>
@@ -22,6 +24,7 @@
 #include "Utils/TimeUtils.h"
 #include "WholeGame/Cues.h"
 #include "WholeGame/actor/Monkey.h"
+#include "engine/Hooks.h"
 #include "robot/Steps.h"
 #include "world/Options.h"
 
@@ -60,6 +63,14 @@ private:
 };
 
 Tally tally;
+
+std::string kindOf(const std::string& message) {  // in one line, and without the numbers of the case
+    std::string kind;
+    for (const char letter : message) {
+        if (!std::isdigit(static_cast<unsigned char>(letter))) kind += letter == '\n' ? ' ' : letter;
+    }
+    return kind;
+}
 
 bool isWaiting() {
     if (Screens::findFirstWindow<LoadingWindow>()) return WindowManager::instance()->stack.getObjects().size() == 1;
@@ -176,14 +187,15 @@ int main(int argc, char** argv) {
     setenv("GALLIUM_NOOP", "1", 1);  // everything is drawn, and nothing painted
 
     QKLog::assertListener = [](const QKLog::AssertReport& report) {
-        const std::string& message = report.at("message");
-        tally.count("assertions, " + report.at("func") + ": " + message.substr(0, message.find('\n')));
+        tally.count("assertions, " + report.at("func") + ": " + kindOf(report.at("message")));
     };
     // Half a second of real time would be minutes of ours.
     EservTransport::pauseReading = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
     const RoomClock roomClock(TimeUtils::getTime);
     try {
         const std::unique_ptr<host::Device> device = host::Device::create(options);
+        // Sounds take real time, so ours run out of channels. The game reports that, and only a monkey doesn't mind.
+        if (role != "monkey") engine::hooks().createAudioBackend = [] { return nullptr; };
         if (!device || !device->start()) leave(1);
         srand48(seed);
         Observer<BattlesProtocol>::add(&tally);
