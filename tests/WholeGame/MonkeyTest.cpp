@@ -41,6 +41,7 @@ public:
         for (int round = 0; round < rounds && !testing::Test::HasFailure(); ++round) {
             runWild();
             calmDown();
+            stage.giveEnergy();
         }
         stage.frame(Cue::Leave);
         printCounts();

@@ -9,6 +9,8 @@
 #include <system_error>
 #include <thread>
 
+#include "GameLogic/Money/Money.h"
+#include "server/Turn.h"
 #include "sources/Sources.h"
 
 using namespace std::chrono_literals;
@@ -93,6 +95,15 @@ void Stage::stopGameServer() {
         line->forwardTo(0);  // another test may get its ports
     }
     gameServer.reset();
+}
+
+void Stage::giveEnergy() {
+    gameServer->play([](demo::Turn& turn) {
+        for (const int userId : turn.onlineUsers) {
+            turn.user(userId)["money"][std::to_string(Money::kEnergy)] = 10;
+            turn.resendUserInfo(userId);
+        }
+    });
 }
 
 Stage::Actor& Stage::add(const std::vector<std::string>& options) {

@@ -50,6 +50,7 @@ public:
 
     void stopGameServer();
     void startGameServer();  // unless it runs; with the users of the last one
+    void giveEnergy();       // to all who are online
 
     FaultyLink httpLine, gameLine, roomLine;
     // How long the frames are held up, at most, for an answer that doesn't come.

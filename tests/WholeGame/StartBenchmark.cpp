@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 
 #include "UI/Hub/HubWindow.h"
 #include "robot/Robot.h"
@@ -30,36 +31,44 @@ int playUntilHub(const char* home) {
     Robot robot(*device);  // it has one pixel painted, since the rest is a graphics card's work
     robot.waitFor<HubWindow>();
     robot.frame();
-    std::puts("hub");
+    std::printf("%f\n", static_cast<double>(std::clock()) / CLOCKS_PER_SEC);
     std::fflush(stdout);
     robot.wait(0.5);  // for what it still writes to its files
     return 0;
 }
 
-double secondsToHub(const std::string& home, benchmark::State& state) {
+struct Seconds {
+    double passed = 0;
+    double computed = 0;  // by all threads, also while the game waits; a busy machine hardly changes this one
+};
+
+Seconds timeToHub(const std::string& home, benchmark::State& state) {
     const auto began = std::chrono::steady_clock::now();
     Program game({"/proc/self/exe", "--play", home});
-    const bool arrived = !game.read().empty();
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - began;
-    if (game.wait() != 0 || !arrived) state.SkipWithError("the game did not get to the hub");
-    return time.count();
+    const std::vector<std::string> said = game.read();
+    const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - began;
+    if (game.wait() == 0 && !said.empty()) return {passed.count(), std::stod(said[0])};
+    state.SkipWithError("the game did not get to the hub");
+    return {};
 }
 
 void start(benchmark::State& state, bool isFirst) {
     const Folder folder;
     const Servers servers(folder.path + "server.sqlite", {"--veterans"});  // a beginner starts in a battle
     const double waits = isFirst ? registrationWait + sendingWait : sendingWait;
-    double work = 0;
     int devices = 0;
+    const auto note = [&](const char* counter, double seconds) {
+        state.counters[counter].value += seconds * 1000 / static_cast<double>(state.max_iterations);
+    };
     for (auto _ : state) {
         const std::string home = folder.path + std::to_string(++devices);
-        if (!isFirst) secondsToHub(home, state);
-        const double seconds = secondsToHub(home, state);
-        state.SetIterationTime(seconds);
-        work += seconds - waits;
+        if (!isFirst) timeToHub(home, state);
+        const Seconds seconds = timeToHub(home, state);
+        state.SetIterationTime(seconds.passed);
+        note("waits_ms", waits);
+        note("work_ms", seconds.passed - waits);
+        note("cpu_ms", seconds.computed);
     }
-    state.counters["waits_ms"] = waits * 1000;
-    state.counters["work_ms"] = {work * 1000, benchmark::Counter::kAvgIterations};
 }
 BENCHMARK_CAPTURE(start, first, true)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 BENCHMARK_CAPTURE(start, second, false)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);

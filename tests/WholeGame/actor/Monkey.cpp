@@ -1,9 +1,12 @@
 #include "WholeGame/actor/Monkey.h"
 
 #include "Battle/View/BattleWindow.h"
+#include "GameLogic/Battle/BattlesController.h"
+#include "GameLogic/UserController/UserController.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "UI/Exit/ExitWindow.h"
 #include "UI/Hub/HubWindow.h"
+#include "UI/OverBattle/CoopInviteOverlay.h"
 #include "UI/Settings/SettingsWindow.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "Utils/TimeUtils.h"
@@ -35,11 +38,14 @@ void Monkey::doSomething() {
         int inBattle, elsewhere;  // how often, of 1,000 times
     };
     static constexpr Habit habits[] = {
-        {&Monkey::tapBlindly, 100, 200}, {&Monkey::tapButton, 10, 380}, {&Monkey::tapTwiceInOneFrame, 3, 50},
-        {&Monkey::holdButton, 4, 30},    {&Monkey::drag, 100, 60},      {&Monkey::pressBack, 5, 70},
-        {&Monkey::lookAway, 8, 10},      {&Monkey::idle, 120, 50},      {&Monkey::fight, 650, 0},
-        {&Monkey::seekCompany, 0, 150},
+        {&Monkey::tapBlindly, 100, 200},   {&Monkey::tapButton, 20, 380},  {&Monkey::tapTwiceInOneFrame, 10, 50},
+        {&Monkey::holdButton, 10, 30},     {&Monkey::drag, 100, 60},       {&Monkey::pressBack, 10, 70},
+        {&Monkey::lookAway, 8, 10},        {&Monkey::idle, 120, 50},       {&Monkey::fight, 610, 0},
+        {&Monkey::letMonstersCome, 12, 0}, {&Monkey::seekCompany, 0, 150},
     };
+    if (UserController::instance()->battlesController->getActiveInvite().inviteId != 0 && below(3) == 0) {
+        return answerCall();
+    }
     int lot = below(1000);
     for (const Habit& habit : habits) {
         lot -= Robot::sees<BattleWindow>() ? habit.inBattle : habit.elsewhere;
@@ -130,16 +136,29 @@ void Monkey::fight() {
     steps::canShoot() ? steps::shoot(robot) : robot.wait(0.2);
 }
 
+void Monkey::letMonstersCome() {
+    const double end = TimeUtils::getTime() + 120;
+    while (Robot::sees<BattleWindow>() && TimeUtils::getTime() < end) robot.frame();
+}
+
 // Two monkeys would seldom want the same at the same time.
 void Monkey::seekCompany() {
     if (tapFirstOf({"twoPlayersBtn"})) {
         tapFirstOf({"fightBtn"});
-    } else if (Robot::find("cancelBtn")) {
-        robot.wait(below(15));
-    } else if (!tapFirstOf({"acceptBtn", "fightBtn", "btnClose"})) {
-        const Node* hub = Robot::sees<HubWindow>();
-        const Node* call = hub ? hub->findByName("coopInvite") : nullptr;
-        call ? robot.tap(*call) : robot.frame();
+        robot.wait(below(25));
+    } else if (!tapFirstOf({"acceptBtn", "fightBtn", "btnClose", "bgLbl"})) {
+        robot.frame();
+    }
+}
+
+void Monkey::answerCall() {
+    const Node* hub = Robot::sees<HubWindow>();
+    const Node* call = hub ? hub->findByName("coopInvite") : Screens::findOverlay<CoopInviteOverlay>();
+    if (!call) return robot.frame();
+    robot.tap(hub ? *call : *call->getChildren()[0]);
+    for (const char* button : {"acceptBtn", "fightBtn"}) {
+        robot.wait(1.2);
+        if (below(8) == 0 || !tapFirstOf({button})) return;
     }
 }
 

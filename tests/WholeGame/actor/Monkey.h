@@ -29,7 +29,9 @@ private:
     void lookAway();
     void idle();
     void fight();
+    void letMonstersCome();
     void seekCompany();
+    void answerCall();
 
     bool tapFirstOf(std::initializer_list<const char*> names);  // false: none of them is to be seen
     void stepTowardsHub();
