@@ -155,7 +155,7 @@ void Monkey::answerCall() {
     const Node* hub = Robot::sees<HubWindow>();
     const Node* call = hub ? hub->findByName("coopInvite") : Screens::findOverlay<CoopInviteOverlay>();
     if (!call) return robot.frame();
-    robot.tap(hub ? *call : *call->getChildren()[0]);
+    robot.tap(hub ? *call : **call->getChildren().begin());
     for (const char* button : {"acceptBtn", "fightBtn"}) {
         robot.wait(1.2);
         if (below(8) == 0 || !tapFirstOf({button})) return;
