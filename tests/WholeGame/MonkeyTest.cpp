@@ -1,6 +1,6 @@
 // Nothing that a finger or a line can do brings the game down or shuts it in. For a longer run, or other seeds:
 //
-//     MONKEY_ROUNDS=100 MONKEY_SEED=7 build/asan/tests/WholeGame/whole_game_test --gtest_filter='Monkeys.*'
+//     MONKEY_ROUNDS=100 MONKEY_SEED=7 build/asan/tests/WholeGame/whole_game_test --gtest_filter='*Monkeys*'
 //
 // A seed fixes what is tried, but not how threads and processes take turns: a fault may need several runs to show
 // again.
@@ -43,7 +43,8 @@ public:
             calmDown();
             stage.giveEnergy();
         }
-        stage.frame(Cue::Leave);
+        stage.dismissActors();
+        for (const Stage::Actor* monkey : monkeys) EXPECT_EQ(monkey->exitCode, 0);
         printCounts();
     }
 
@@ -123,12 +124,18 @@ private:
     std::map<std::string, int> counts;
 };
 
-void rampage(demo::NewUsers newUsers, int seed) {
-    Rampage(newUsers, static_cast<unsigned>(setting("MONKEY_SEED", 0) * 10 + seed)).play(setting("MONKEY_ROUNDS", 2));
-}
+class Monkeys : public testing::TestWithParam<int> {
+protected:
+    static void rampage(demo::NewUsers newUsers) {
+        const auto seed = static_cast<unsigned>(setting("MONKEY_SEED", 0) * 10 + GetParam());
+        Rampage(newUsers, seed).play(setting("MONKEY_ROUNDS", 1));
+    }
+};
 
-TEST(Monkeys, InTheTutorial) { rampage(demo::NewUsers::Beginners, 1); }
+TEST_P(Monkeys, InTheTutorial) { rampage(demo::NewUsers::Beginners); }
 
-TEST(Monkeys, AfterTheTutorial) { rampage(demo::NewUsers::Veterans, 2); }
+TEST_P(Monkeys, AfterTheTutorial) { rampage(demo::NewUsers::Veterans); }
+
+INSTANTIATE_TEST_SUITE_P(Seeds, Monkeys, testing::Values(1, 2));
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "WholeGame/Stage.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <system_error>
 #include <thread>
 
@@ -43,14 +45,18 @@ void Stage::Actor::enter() {
     words.insert(words.end(), {"--stage", std::to_string(ends[1])});
     program.emplace(words);
     close(ends[1]);
-    awaitReport();
+}
+
+bool Stage::Actor::isBusy(int waitMs) const {
+    pollfd ready{socket, POLLIN, 0};
+    return program && poll(&ready, 1, waitMs) <= 0;
 }
 
 void Stage::Actor::give(Cue cue) const {
     if (program) send(socket, &cue, 1, MSG_NOSIGNAL);  // if he has gone, his report will tell
 }
 
-void Stage::Actor::awaitReport() {
+void Stage::Actor::takeReport() {
     if (!program || recv(socket, &report, 1, 0) == 1) return;
     for (std::vector<std::string> lines; !(lines = program->read()).empty();) {
         said.insert(said.end(), lines.begin(), lines.end());
@@ -106,6 +112,10 @@ void Stage::giveEnergy() {
     });
 }
 
+void Stage::dismissActors() {
+    while (!std::all_of(actors.begin(), actors.end(), std::mem_fn(&Actor::hasLeft))) frame(Cue::Leave);
+}
+
 Stage::Actor& Stage::add(const std::vector<std::string>& options) {
     const std::string home = folder.path + "device" + std::to_string(actors.size());
     std::vector<std::string> command{ACTOR, "--data", DEMO_FILES, "--home", home};
@@ -116,10 +126,13 @@ Stage::Actor& Stage::add(const std::vector<std::string>& options) {
 void Stage::frame(Cue cue) {
     now = now + stageFrameSeconds;
     if (++frames % framesPerTick == 0 && gameServer) gameServer->tick();
-    for (const Actor& actor : actors) actor.give(cue);
-    for (Actor& actor : actors) actor.awaitReport();
+    for (Actor& actor : actors) {
+        while (actor.isBusy(10)) passBytes();  // however long a start takes, the other's transfers don't time out
+        actor.takeReport();
+    }
     passBytes();
     waitForAnswers();
+    for (const Actor& actor : actors) actor.give(cue);
 }
 
 void Stage::passBytes() {

@@ -36,7 +36,8 @@ public:
     private:
         friend class Stage;
         void give(Cue cue) const;
-        void awaitReport();
+        bool isBusy(int waitMs) const;  // with his frame
+        void takeReport();
 
         const std::vector<std::string> command;
         std::optional<Program> program;
@@ -46,7 +47,8 @@ public:
     Stage(demo::NewUsers newUsers, unsigned seed);
 
     Actor& add(const std::vector<std::string>& options);  // a new user on a new device
-    void frame(Cue cue = Cue::Play);
+    void frame(Cue cue = Cue::Play);                      // waits for the end of the last one, and begins the next
+    void dismissActors();
 
     void stopGameServer();
     void startGameServer();  // unless it runs; with the users of the last one

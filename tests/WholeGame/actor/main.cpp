@@ -189,8 +189,9 @@ int main(int argc, char** argv) {
     QKLog::assertListener = [](const QKLog::AssertReport& report) {
         tally.count("assertions, " + report.at("func") + ": " + kindOf(report.at("message")));
     };
-    // Half a second of real time would be minutes of ours.
-    EservTransport::pauseReading = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+    if (role == "monkey") {  // his line splits messages, and half a second of real time would be minutes of his
+        EservTransport::pauseReading = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+    }
     const RoomClock roomClock(TimeUtils::getTime);
     try {
         const std::unique_ptr<host::Device> device = host::Device::create(options);
