@@ -28,9 +28,10 @@ struct Refusal : std::runtime_error {
 struct Rules {
     std::map<std::string, std::function<void(Call&)>> commands;  // by "rc"; any other request gets an empty answer
 
-    std::function<void(Turn&, int userId)> newUser;  // fills his empty record
-    std::function<Amf(Turn&, int userId)> userData;  // what "userInfo" tells him; unset: his whole record
-    std::function<void(Turn&)> tick;                 // for what happens with time
+    std::function<void(Turn&, int userId)> newUser;     // fills his empty record
+    std::function<void(Turn&, int userId)> newSession;  // he logs in: whatever his last client was doing is over
+    std::function<Amf(Turn&, int userId)> userData;     // what "userInfo" tells him; unset: his whole record
+    std::function<void(Turn&)> tick;                    // for what happens with time
 };
 
 }  // namespace demo

@@ -83,9 +83,10 @@ void Sessions::tick() {
 
 Sessions::Login Sessions::startSession(int userId) {
     const Login login{userId, {randomToken(), randomToken()}};
-    Store::Transaction transaction(store);
-    store.startSession(userId, login.session);
-    transaction.commit();
+    runTurn([&](Turn& turn) {
+        store.startSession(userId, login.session);
+        if (rules.newSession) rules.newSession(turn, userId);
+    });
     drop(userId);
     return login;
 }
@@ -173,6 +174,7 @@ void Sessions::runTurn(const std::function<void(Turn&)>& action, const std::func
     Store::Transaction transaction(store);
     Turn turn(store, now(), std::move(onlineUsers));
     action(turn);
+    for (const int userId : turn.outdatedUsers()) turn.push(userId, userInfo(turn, userId).at("ev")[0]);
     turn.save();
     transaction.commit();
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -26,10 +27,12 @@ public:
     // Sends an event, {ec: code, ...}, after the answer. A user who is not online misses it: he gets his whole
     // record when he comes back.
     void push(int userId, const Amf& event);
+    void resendUserInfo(int userId) { outdated.insert(userId); }  // the last event that he gets from this turn
 
     // For whoever runs the turn.
     void save();
     const std::map<int, Amf>& pushed() const { return events; }
+    const std::set<int>& outdatedUsers() const { return outdated; }
 
 private:
     struct Record {
@@ -40,6 +43,7 @@ private:
     Store& store;
     std::map<int, Record> records;  // those asked for, by id
     std::map<int, Amf> events;      // a list for each user
+    std::set<int> outdated;
 };
 
 }  // namespace demo

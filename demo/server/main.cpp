@@ -5,6 +5,8 @@
 #include <exception>
 
 #include "server/Server.h"
+#include "server/rules/GameRules.h"
+#include "sources/Sources.h"
 #include "world/Options.h"
 
 namespace {
@@ -13,6 +15,8 @@ const char* const usage = R"(usage: gamed [OPTION]...
   --port N, --game-port N   for HTTP (7718) and the game socket (7719); 0 is any free one
   --database FILE           users and sessions; made when it is missing
   --www FOLDER              the downloads
+  --sections FOLDER         the admin data that they were made from
+  --veterans                new users have finished the tutorial, and can play together at once
   --compressed              compress the game's messages
   --refuse-socket           leave clients only the long-poll channel
   --admins                  every user gets the developer's window
@@ -30,16 +34,21 @@ int main(int argc, char** argv) {
     options.gamePort = 7719;
     options.database = DEMO_FILES "/server.sqlite";
     options.www = DEMO_FILES "/www";
-    const Options commandLine{
-        {{"--port", &options.httpPort},
-         {"--game-port", &options.gamePort},
-         {"--public-port", &options.publicHttpPort},
-         {"--public-game-port", &options.publicGamePort}},
-        {{"--database", &options.database}, {"--www", &options.www}, {"--wrong-version", &options.wrongVersionUrl}},
-        {{"--compressed", &options.compressed},
-         {"--refuse-socket", &options.refuseSocket},
-         {"--admins", &options.admins},
-         {"--enable-asserts", &options.enableAsserts}}};
+    std::string sections = DEMO_DATA "/sections";
+    bool veterans = false;
+    const Options commandLine{{{"--port", &options.httpPort},
+                               {"--game-port", &options.gamePort},
+                               {"--public-port", &options.publicHttpPort},
+                               {"--public-game-port", &options.publicGamePort}},
+                              {{"--database", &options.database},
+                               {"--www", &options.www},
+                               {"--sections", &sections},
+                               {"--wrong-version", &options.wrongVersionUrl}},
+                              {{"--veterans", &veterans},
+                               {"--compressed", &options.compressed},
+                               {"--refuse-socket", &options.refuseSocket},
+                               {"--admins", &options.admins},
+                               {"--enable-asserts", &options.enableAsserts}}};
     if (!commandLine.parse(argc, argv)) {
         std::fputs(usage, stderr);
         return 2;
@@ -53,7 +62,8 @@ int main(int argc, char** argv) {
     pthread_sigmask(SIG_BLOCK, &endings, nullptr);
 
     try {
-        const demo::Server server(options);
+        const auto newUsers = veterans ? demo::NewUsers::Veterans : demo::NewUsers::Beginners;
+        const demo::Server server(options, demo::gameRules(demo::readJsonFolder(sections), newUsers));
         std::printf("%d %d\n", server.httpPort(), server.gamePort());
         std::fflush(stdout);
         int ending;

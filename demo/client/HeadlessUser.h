@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+class Money;
+
+// What a user does between his battles, for a game that has none and is started.
+namespace HeadlessUser {
+
+int buyUpgrades();                    // the cheapest first, while the caps last; gives what he has spent
+bool findEnergy(const Money& price);  // buys what he lacks of it; false: his caps have run out
+std::vector<int> pickBoosters();      // one of each kind that he has
+
+}  // namespace HeadlessUser

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <list>
+#include <random>
+#include <string>
+
+// A bad line: a free TCP port of 127.0.0.1 that leads to another, and at seeded places in the bytes that pass cuts the
+// connection, stalls the whole line, or holds the rest back for a step. It has no thread and no clock of its own.
+//
+//     FaultyLink link(seed);
+//     options.publicGamePort = link.port();
+//     demo::Server server(options);
+//     link.forwardTo(server.gamePort());
+//     link.faults = {2000, 25};
+//     ... link.step(now) in every frame
+class FaultyLink {
+public:
+    struct Faults {
+        int meanBytes = 0;        // from one fault to the next; 0: a good line
+        double longestStall = 0;  // seconds
+    };
+    Faults faults;              // may change at any time
+    bool holdsAnswers = false;  // nothing passes towards the client
+
+    explicit FaultyLink(unsigned seed);
+    ~FaultyLink();
+    FaultyLink(const FaultyLink&) = delete;
+
+    int port() const { return ownPort; }
+    void forwardTo(int port) { targetPort = port; }  // while nobody listens there, connections are closed at once
+
+    void step(double now);  // passes on what has come; never waits. Seconds, by any clock
+    bool hasConnections() const { return !connections.empty(); }
+    bool isStalling() const { return now < stallEnd; }  // then nothing passes until the time has moved on
+
+    void cut();  // every connection, now
+    void stall(double seconds) { stallEnd = now + seconds; }
+
+    int cuts = 0, stalls = 0, splits = 0;  // of its own choosing
+
+private:
+    struct Way {
+        int from, to;      // sockets
+        std::string held;  // read, and not passed on yet
+    };
+    struct Connection {
+        Connection(int client, int server) : up{client, server, {}}, down{server, client, {}} {}
+        ~Connection();
+        Connection(const Connection&) = delete;
+        Way up, down;
+    };
+
+    void acceptAll();
+    bool pass(Way& way);  // false: the connection is over
+    bool strike();        // likewise
+
+    std::mt19937 dice;
+    int listener;
+    int ownPort = 0;
+    int targetPort = 0;
+    std::list<Connection> connections;
+    size_t bytesToFault = 0;  // 0: not drawn yet
+    double now = 0;
+    double stallEnd = 0;
+};
