@@ -149,7 +149,7 @@ void BadLine::runClient(float seconds) {
     if (isConnecting(state) && !isConnecting(before)) {
         const bool fallsBack = setup.way == Way::Http || (setup.way == Way::Either && !server);
         attemptEnd = *now + (fallsBack ? httpFallbackSeconds : 0);
-        breaksBeforeAttempt = breaks();
+        harmlessBreaks = breaks();
     }
     if (isConnected(state)) return;
     for (Note& note : notes) note.suspended = true;
@@ -161,13 +161,15 @@ bool BadLine::isUnderWay() const {
     if (isConnecting(state)) return *now >= attemptEnd;
     if (!isConnected(state)) return launcher->getStage() == Stage::LoggingIn || launcher->getStage() == Stage::Loading;
     const bool expectsAnswer = state == State::CONNECTED || session().isInSilentReconnect() || count(Fate::Open) > 0;
-    return expectsAnswer && server && breaks() == breaksBeforeAttempt;
+    return expectsAnswer && server && breaks() == harmlessBreaks;
 }
 
 bool BadLine::recoversWithin(int seconds) {
     for (const double end = *now + seconds; *now < end; frame()) {
         const bool isSound = session().getState() == State::AUTORISED && !session().isInSilentReconnect();
-        if (launcher->isStarted() && isSound && count(Fate::Open) == 0) return true;
+        if (!launcher->isStarted() || !isSound || count(Fate::Open) > 0) continue;
+        harmlessBreaks = std::max(harmlessBreaks, breaksAtLastAnswer);
+        return true;
     }
     return false;
 }
@@ -187,6 +189,7 @@ void BadLine::serverAnswer(const std::string& sq, const Amf& answer) {
     Fate& fate = notes.at(number).fate;
     EXPECT_TRUE(fate == Fate::Open || fate == Fate::Answered) << "note " << number << " was given up, and sent again";
     fate = Fate::Answered;
+    breaksAtLastAnswer = breaks();
 }
 
 // One note that is too old, or from the future, takes all with it that have waited.

@@ -83,9 +83,9 @@ private:
     int kills = 0;
     int clientTime = 0;  // its idea of the server's time, before the messages that it is reading
 
-    // Of the client's latest attempt to connect.
-    double attemptEnd = 0;  // until then it waits for nothing but its turn to try HTTP
-    int breaksBeforeAttempt = 0;
+    double attemptEnd = 0;   // until then the latest attempt to connect waits only for its turn to try HTTP
+    int harmlessBreaks = 0;  // those before that attempt, or that the connection has been seen to survive
+    int breaksAtLastAnswer = 0;
 };
 
 inline std::ostream& operator<<(std::ostream& out, BadLine::Way way) {
