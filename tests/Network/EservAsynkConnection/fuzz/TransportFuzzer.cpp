@@ -70,5 +70,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t length) {
     if (input[0] & 6) bytes = (zip ? "pack" : "") + withLength(zip ? EservWire::zlibCompress(bytes) : bytes);
     readFromLongPoll(bytes, zip);
     readFromSocket(bytes, zip, 8 + input[1] * 16, static_cast<ScriptedSocket::End>((input[0] >> 3) % 3));
+    ThreadManager::instance()->mainThreadRunloop(0);  // or what was read piles up
     return 0;
 }
