@@ -16,7 +16,7 @@
 
 namespace {
 
-const char* const USAGE = R"(coop [options]: two players, each in a process of his own, play one battle
+const char* const USAGE = R"(duet [options]: two players, each in a process of his own, play one battle
   --seed N     another battle
   --waves N    only so many of it
   --data DIR   other game data

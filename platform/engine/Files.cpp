@@ -5,8 +5,10 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 #include "engine/Hooks.h"
+#include "zip/Unpack.h"
 
 namespace fs = std::filesystem;
 
@@ -64,6 +66,14 @@ Bytes readWhole(const std::string& path) {
     }
     std::fclose(file);
     return bytes;
+}
+
+// Tells a file from others, and from what it was before a change. "" when there is no such file.
+std::string stampOf(const std::string& path) {
+    struct stat info;
+    if (hasNul(path) || stat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) return "";
+    return path + " " + std::to_string(info.st_size) + " " + std::to_string(info.st_mtim.tv_sec) + " " +
+           std::to_string(info.st_mtim.tv_nsec);
 }
 
 const std::string assets = "assets/";  // in the working directory: what the game is delivered with
@@ -135,7 +145,21 @@ std::string FileUtils::fullPathForFilename(const std::string& name) const {
     for (const std::string& path : searchPaths) {
         if (standsBelow(path)) return name;
     }
+    for (const std::string& place : placesInArchive(name)) {
+        if (isRegularFile(place)) return place;
+    }
     return "";
+}
+
+std::vector<std::string> FileUtils::placesInArchive(const std::string& name) const {
+    std::vector<std::string> places;
+    if (archiveFolder.empty()) return places;
+    const auto consider = [&](const std::string& path) {
+        if (startsWith(path, assets) && !climbsOut(path, assets.size())) places.push_back(archiveFolder + path);
+    };
+    consider(name);
+    for (const std::string& path : searchPaths) consider(joined(path, name));
+    return places;
 }
 
 std::string FileUtils::fullPathFromRelativeFile(const std::string& name, const std::string& relativeTo) const {
@@ -159,8 +183,13 @@ ValueMap FileUtils::getValueMapFromFile(const std::string& name) const {
 bool FileUtils::isDirectoryExist(const std::string& path) const {
     std::error_code error;
     if (path.empty() || hasNul(path)) return false;
-    if (path[0] == '/' || startsWith(path, assets)) return fs::is_directory(path, error);
-    for (const std::string& searchPath : getSearchPaths()) {
+    if (path[0] == '/') return fs::is_directory(path, error);
+    const std::lock_guard<std::mutex> lock(mutex);
+    for (const std::string& place : placesInArchive(path)) {
+        if (fs::is_directory(place, error)) return true;
+    }
+    if (startsWith(path, assets)) return fs::is_directory(path, error);
+    for (const std::string& searchPath : searchPaths) {
         if (!climbsOut(path) && fs::is_directory(joined(searchPath, path), error)) return true;
     }
     return false;
@@ -186,6 +215,29 @@ bool FileUtils::removeFile(const std::string& path) {
 
 void FileUtils::purgeCachedEntries() {}
 
-void FileUtils::openArchive(const std::string&) {}
+bool FileUtils::openArchive(const std::string& path) {
+    const auto serveFrom = [this](const std::string& folder) {
+        const std::lock_guard<std::mutex> lock(mutex);
+        archiveFolder = folder;
+    };
+    const std::string stamp = stampOf(path);
+    if (stamp.empty()) {
+        serveFrom("");
+        return false;
+    }
+
+    const std::string folder = getWritablePath() + "Expansion/", stampFile = folder + "stamp";
+    bool whole = readWhole<std::string>(stampFile) == stamp;
+    if (!whole) {
+        serveFrom("");
+        // The stamp goes first and comes last: what is interrupted is done again at the next start.
+        std::remove(stampFile.c_str());
+        removeDirectory(folder);
+        whole = zip::unpack(path, assets, folder);
+        if (whole) std::ofstream(stampFile) << stamp;
+    }
+    serveFrom(folder);
+    return whole;
+}
 
 }  // namespace engine

@@ -47,17 +47,24 @@ public:
     bool removeDirectory(const std::string& path);  // with its contents
     bool removeFile(const std::string& path);
 
-    void purgeCachedEntries();                  // nothing to purge: every look-up asks the disk
-    void openArchive(const std::string& path);  // resources inside an archive are not supported yet
+    void purgeCachedEntries();  // nothing to purge: every look-up asks the disk
+
+    // The entries under assets/ of this zip archive, instead of those of the last one, count as lying in assets/ when
+    // no search path has the file. They are unpacked into the writable path, and again only when the archive has
+    // changed. False: there is no archive, or not all of it could be unpacked.
+    bool openArchive(const std::string& path);
 
 private:
     FileUtils() = default;
 
-    const std::string& writable() const;  // call it under the lock
+    // Call them under the lock.
+    const std::string& writable() const;
+    std::vector<std::string> placesInArchive(const std::string& name) const;
 
-    mutable std::mutex mutex;  // guards both
+    mutable std::mutex mutex;  // guards all three
     mutable std::string writablePath;
     std::vector<std::string> searchPaths;
+    std::string archiveFolder;  // where the open archive lies unpacked; "" without one
 };
 
 }  // namespace engine

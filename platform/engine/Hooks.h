@@ -38,6 +38,9 @@ struct Hooks {
     std::function<AudioBackendInterface*()> createAudioBackend;     // null: no sound
     std::function<GLView*(const std::string& title)> createGLView;  // null: a view without GL
 
+    // For the game, from a host whose frames don't take real time: seconds since 1970, on any thread.
+    double (*wallClock)() = nullptr;
+
     Hooks();
 };
 

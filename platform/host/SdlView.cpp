@@ -12,20 +12,49 @@ extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr
 
 namespace host {
 
-SdlView* SdlView::create(const std::string& title, int width, int height) {
+namespace {
+
+bool isDriverVisible() {
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    return driver != "offscreen" && driver != "dummy";
+}
+
+// Where a window of that size stands on the main screen.
+SDL_Rect fitOnScreen(int width, int height, SdlView::Place place) {
+    SDL_Rect room;
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0) {
+        return {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height};
+    }
+    if (place != SdlView::Place::centre) room.w /= 2;
+    if (place == SdlView::Place::right) room.x += room.w;
+
+    constexpr double share = 0.92;  // the rest is for the window's title and borders
+    const double scale = std::min({1.0, share * room.w / width, share * room.h / height});
+    width = static_cast<int>(width * scale);
+    height = static_cast<int>(height * scale);
+    return {room.x + (room.w - width) / 2, room.y + (room.h - height) / 2, width, height};
+}
+
+}  // namespace
+
+SdlView* SdlView::create(const std::string& title, int width, int height, Place place) {
     return engine::createAutoreleased<SdlView>([&](SdlView* view) {
-        if (view->open(title, width, height)) return true;
+        if (view->open(title, width, height, place)) return true;
         engine::hooks().log(std::string("No window with OpenGL ES 2: ") + SDL_GetError());
         return false;
     });
 }
 
-bool SdlView::isOnScreen() const {
-    const std::string driver = SDL_GetCurrentVideoDriver();
-    return driver != "offscreen" && driver != "dummy";
+bool SdlView::hasScreen() {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    const bool visible = isDriverVisible();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return visible;
 }
 
-bool SdlView::open(const std::string& title, int width, int height) {
+bool SdlView::isOnScreen() const { return isDriverVisible(); }
+
+bool SdlView::open(const std::string& title, int width, int height, Place place) {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const ContextAttributes& bits = getContextAttributes();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
@@ -37,8 +66,9 @@ bool SdlView::open(const std::string& title, int width, int height) {
     SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, bits.alpha);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, bits.depth);
     SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, bits.stencil);
-    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    const SDL_Rect frame = isOnScreen() ? fitOnScreen(width, height, place) : SDL_Rect{0, 0, width, height};
+    window =
+        SDL_CreateWindow(title.c_str(), frame.x, frame.y, frame.w, frame.h, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
     if (!window) return false;
     context = SDL_GL_CreateContext(window);
     engine::GLState::contextChanged();
@@ -59,7 +89,13 @@ engine::Size SdlView::getFrameSize() const {
 }
 
 void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
-void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+
+void SdlView::setWatched(bool value) {
+    watched = value;
+    watched ? engine::Director::getInstance()->setProjection2D() : glViewport(0, 0, 1, 1);
+}
+
+void SdlView::swapBuffers() { watched ? SDL_GL_SwapWindow(window) : glFlush(); }
 void SdlView::setTextInput(bool value) { value ? SDL_StartTextInput() : SDL_StopTextInput(); }
 
 std::vector<uint8_t> SdlView::readPixels() const {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace zip {
 
@@ -84,26 +85,33 @@ void unzClose(Archive* archive) {
 }
 
 int unzLocateFile(Archive* archive, const char* name) {
-    unzCloseCurrentFile(archive);
-    const size_t length = std::strlen(name);
-    uint64_t at = archive->directory;
-    while (archive->isRecord(at, DIRECTORY_ENTRY, ENTRY_SIZE)) {
-        const uint64_t nameLength = archive->u16(at + 28);
-        if (nameLength == length && archive->has(at + ENTRY_SIZE, length) &&
-            std::memcmp(archive->bytes + at + ENTRY_SIZE, name, length) == 0) {
-            archive->select(at);
-            return 0;
-        }
-        at += ENTRY_SIZE + nameLength + archive->u16(at + 30) + archive->u16(at + 32);
-    }
     archive->entry = 0;
+    for (std::string found; unzGoToNextFile(archive, &found) == 0;) {
+        if (found == name) return 0;
+    }
     return -1;
+}
+
+int unzGoToNextFile(Archive* archive, std::string* name) {
+    unzCloseCurrentFile(archive);
+    const uint64_t last = std::exchange(archive->entry, 0);
+    const uint64_t at =
+        last ? last + ENTRY_SIZE + archive->u16(last + 28) + archive->u16(last + 30) + archive->u16(last + 32)
+             : archive->directory;
+    // A directory at the very beginning has no files before it.
+    if (at == 0 || !archive->isRecord(at, DIRECTORY_ENTRY, ENTRY_SIZE)) return -1;
+    const uint32_t nameLength = archive->u16(at + 28);
+    if (!archive->has(at + ENTRY_SIZE, nameLength)) return -1;
+    name->assign(reinterpret_cast<const char*>(archive->bytes + at + ENTRY_SIZE), nameLength);
+    archive->select(at);
+    return 0;
 }
 
 int unzGetCurrentFileInfo(Archive* archive, FileInfo* info) {
     if (!archive->entry || std::max(archive->fullSize, archive->storedSize) > UINT32_MAX) return -1;
     if (archive->fullSize > archive->storedSize * BEST_RATIO) return -1;
     info->uncompressedSize = archive->fullSize;
+    info->crc = archive->u32(archive->entry + 16);
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace zip {
 
@@ -13,10 +14,12 @@ void unzClose(Archive*);
 
 struct FileInfo {
     uint32_t uncompressedSize;  // as the archive says, but never more than what is stored could become
+    uint32_t crc;               // of the content, as the archive says; reading does not check it
 };
 
 // 0 on success. The file that was located last is the current one.
-int unzLocateFile(Archive*, const char* name);  // by its full name; case counts
+int unzLocateFile(Archive*, const char* name);     // by its full name; case counts
+int unzGoToNextFile(Archive*, std::string* name);  // to the first while none is current; fails after the last
 int unzGetCurrentFileInfo(Archive*, FileInfo*);
 int unzOpenCurrentFile(Archive*);
 int unzReadCurrentFile(Archive*, void* buffer, unsigned size);  // bytes read; 0 at the end, negative for broken data

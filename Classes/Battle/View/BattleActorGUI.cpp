@@ -88,12 +88,12 @@ Sprite* BattleActorGUI::addBar(const char* frameName, int z) {
 }
 
 void BattleActorGUI::addBossFrame() {
-    Sprite* frame =
+    Sprite* bossFrame =
         SpriteFactory::crSprite(HealthBars::atlas, view == View::BOSS ? "lvl-boss_final.png" : "mini-boss_final.png");
-    if (!frame) return;
-    frame->setAnchorPoint({0, 0});
-    barBack->setContentSize(frame->getContentSize());
-    barBack->addChild(frame, 10);
+    if (!bossFrame) return;
+    bossFrame->setAnchorPoint({0, 0});
+    barBack->setContentSize(bossFrame->getContentSize());
+    barBack->addChild(bossFrame, 10);
 }
 
 void BattleActorGUI::relocateBars() {

@@ -112,19 +112,19 @@ void BattleMobView::updatePosition() {
 void BattleMobView::addHealthBar() {
     const bool small = widthInCells == 1;
     const float unit = 2 * deviceScale();  // a point of a small device
-    Sprite* fill = SpriteFactory::crSprite(HealthBars::atlas,
-                                           small ? "health-bar-small-fill-red.png" : "health-bar-med-fill-red.png");
-    hpBarBack = fill ? Scale9Sprite::create(HealthBars::atlas, "health-bar-small-bg.png", 0.f) : nullptr;
+    Sprite* hpBarFill = SpriteFactory::crSprite(
+        HealthBars::atlas, small ? "health-bar-small-fill-red.png" : "health-bar-med-fill-red.png");
+    hpBarBack = hpBarFill ? Scale9Sprite::create(HealthBars::atlas, "health-bar-small-bg.png", 0.f) : nullptr;
     if (!hpBarBack) return;
 
-    const Size fillSize = fill->getContentSize();
+    const Size fillSize = hpBarFill->getContentSize();
     hpBarBack->setContentSize({fillSize.width + std::ceil(2 * unit), fillSize.height + std::ceil(2 * unit)});
     hpBarBack->setPosition(getContentSize().width / 2, 8 * unit);
     addChild(hpBarBack, HealthBar);
-    fill->setAnchorPoint({0, 0});
-    fill->setPosition(std::ceil(unit), std::ceil(unit));
-    hpBarBack->addChild(fill, 10);
-    hpBarProgress = {fill, TextureRectProgressBarHelper::Orientation::Horizontal};
+    hpBarFill->setAnchorPoint({0, 0});
+    hpBarFill->setPosition(std::ceil(unit), std::ceil(unit));
+    hpBarBack->addChild(hpBarFill, 10);
+    hpBarProgress = {hpBarFill, TextureRectProgressBarHelper::Orientation::Horizontal};
 
     hpLabel = HealthBars::createNumber(small ? FONT_RUBCB_42 : FONT_RUBCB_68, "1E2F35");
     if (!hpLabel) return;

@@ -32,9 +32,9 @@ bool HeroBar::init() {
     }
 
     greyFill = addFillSprite("grey");
-    green = addFill("green");
-    red = addFill("red");
-    yellow = addFill("yellow");
+    greenFill = addFill("green");
+    redFill = addFill("red");
+    yellowFill = addFill("yellow");
 
     hpLabel = HealthBars::createNumber(FONT_RUBCB_58, "032226");
     if (hpLabel) {
@@ -68,9 +68,9 @@ void HeroBar::setHp(int hp, int maxHp) {
 
     const bool healthy = static_cast<double>(fraction) > 0.6;  // 60 of 100 is: as a float, that is a little more
     const bool critical = fraction <= 0.25f;
-    show(green, fraction, healthy);
-    show(yellow, fraction, !healthy && !critical);
-    show(red, fraction, critical);
+    show(greenFill, fraction, healthy);
+    show(yellowFill, fraction, !healthy && !critical);
+    show(redFill, fraction, critical);
     if (hpLabel) HealthBars::showNumber(hpLabel, std::max(hp, 0), badgeWidth * deviceScale());
 }
 

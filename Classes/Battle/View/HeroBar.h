@@ -25,6 +25,6 @@ private:
 
     // All nodes belong to our tree. One that the package lacks stays null.
     engine::Sprite* greyFill = nullptr;  // the empty track
-    Fill green, red, yellow;
+    Fill greenFill, redFill, yellowFill;
     engine::Label* hpLabel = nullptr;
 };

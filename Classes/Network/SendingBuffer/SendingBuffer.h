@@ -45,6 +45,7 @@ public:
     // Without a connection only a forced request becomes pending.
     std::string addToSendingBuffer(std::shared_ptr<Amf> amf, bool force);
     bool empty() const { return pendingRequests.empty(); }
+    bool hasUnconfirmed() const { return !unconfirmedRequests.empty(); }
     std::shared_ptr<Amf> takeForSend();  // the oldest pending one, or null
     void confirmSendedMessage(const std::string& uniqId);
 

@@ -39,6 +39,7 @@ public:
 
     ConnectionState getState() const { return state; }
     bool isInSilentReconnect() const { return silentReconnect; }
+    bool isAwaitingAnswer() const { return !sendingBuffer.empty() || sendingBuffer.hasUnconfirmed(); }
     double getServerTime() const final { return serverTimeController.getServerTime(); }  // 0 while unknown
 
     // --- requests

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "QK/Debug/QKLog.h"
+#include "QK/ThreadManager/MainThread.h"
 #include "QK/ThreadManager/Mutex.h"
 
 namespace {
@@ -37,9 +38,12 @@ void run(Task* task) {
 
 const int runloopTag = 3451;
 
+thread_local bool madeTheManager = false;
+
 }  // namespace
 
 ThreadManager::ThreadManager() : mainThread(pthread_self()) {
+    madeTheManager = true;
     scheduleThreadFunc();
     scheduleThreadManagerRunloop();
 }
@@ -75,8 +79,10 @@ void ThreadManager::addOneTimeTask(Task* task) {
     pthread_detach(thread);
 }
 
-void ThreadManager::performInMainThread(const std::function<void()>& function) {
-    if (checkIsMainThread()) {
+void ThreadManager::performInMainThread(const std::function<void()>& function) { handToMainThread(function); }
+
+void handToMainThread(const std::function<void()>& function) {
+    if (madeTheManager) {
         function();
         return;
     }

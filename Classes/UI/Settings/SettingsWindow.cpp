@@ -4,6 +4,7 @@
 #include "QK/QKFormat/QKFmt.h"
 #include "QK/QKSettings.h"
 #include "Sound/SoundManager.h"
+#include "System/SupportManager.h"
 #include "UI/Screens/Screens.h"
 
 namespace {
@@ -40,7 +41,7 @@ void SettingsWindow::storeSwitch(const char* key, bool on) {
     SoundManager::instance()->updateSettings();
 }
 
-void SettingsWindow::support() {}
+void SettingsWindow::support() { SupportManager::instance()->show(); }
 
 void SettingsWindow::updateSoundButtons() {
     const bool musicOn = SoundManager::isSwitchedOn(musicKey);

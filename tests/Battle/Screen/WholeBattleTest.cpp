@@ -70,8 +70,8 @@ TEST_P(WholeBattle, IsWonByTouchesAloneWhileTheScreenOnlyWatches) {
             battle()->recreateModel_DEBUG();
             ASSERT_TRUE(showsTheModel()) << "rebuilt at " << model().time;
         }
-        if (frame % 61 == 1) look(std::to_string(frame));
-        step(1, 0.1f);
+        if (frame % 41 == 1) look(std::to_string(frame));
+        step(1, 0.15f);
     }
     EXPECT_TRUE(record().hasSurvived(userId));
     EXPECT_TRUE(std::any_of(commands.begin(), commands.end(), [](const auto& c) { return c.abil.playerId != 0; }));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <filesystem>
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -9,27 +9,21 @@
 #include "Battle/View/BattleActivatorView.h"
 #include "Battle/View/BattleMobView.h"
 #include "Battle/View/BattlePlayerView.h"
-#include "engine/Audio.h"
 #include "engine/Label.h"
 #include "skeleton/SkeletonNode.h"
+#include "support/Ear.h"
 
 // A battle on its screen with an empty field, for a test to put mobs and cells on. Until somebody shoots, no turn ends.
 class ViewTest : public BattleScreenTest {
 protected:
     using Figure = skeleton::SkeletonNode;
 
-    ViewTest() {
-        engine::hooks().createAudioBackend = [] {
-            auto* ear = new Ear;
-            ear->autorelease();
-            return ear;
-        };
-    }
+    ViewTest() { Ear::listen(); }
 
     void startEmpty(const Change& change = {}) {
         start({wave({}), wave({}), wave({}), wave({{SEXTON, 1}})}, change);
         step();
-        takeSounds();
+        Ear::take();
     }
 
     // With its view.
@@ -66,29 +60,13 @@ protected:
         return lines;
     }
 
-    static Texts takeSounds() { return std::exchange(heard, {}); }  // the effects that the package had a file for
+    static Texts takeSounds() {  // without the music
+        Texts sounds = Ear::take();
+        sounds.erase(std::remove(sounds.begin(), sounds.end(), "zombie_music_battle_loop"), sounds.end());
+        return sounds;
+    }
 
 private:
-    struct Ear : engine::AudioBackendInterface {
-        bool init() override { return true; }
-        int play2d(const std::string& path, bool, float) override {
-            if (path.find("/SFX/") != std::string::npos) heard.push_back(std::filesystem::path(path).stem());
-            return -1;
-        }
-        void setVolume(int, float) override {}
-        void setLoop(int, bool) override {}
-        void pause(int) override {}
-        void resume(int) override {}
-        void stop(int) override {}
-        void stopAll() override {}
-        float getDuration(int) override { return 0; }
-        float getCurrentTime(int) override { return 0; }
-        bool setCurrentTime(int, float) override { return false; }
-        void setFinishCallback(int, const std::function<void(int, const std::string&)>&) override {}
-        void resetFinishCallback(int) override {}
-        void preload(const std::string&, std::function<void(bool)>) override {}
-    };
-
     template <class Object>
     static Object& show(Object& object, QKVec2<int> cell) {
         object.setAnchorCell(cell);
@@ -102,6 +80,4 @@ private:
         }
         return nullptr;
     }
-
-    inline static Texts heard;
 };

@@ -87,6 +87,14 @@ TEST_F(Popups, TheSwitchesActAtOnceAndAreKept) {
     EXPECT_EQ(takeSounds(), (Texts{"zombie_UI_tap1", "zombie_music_lobby_loop"}));
 }
 
+TEST_F(Popups, SupportOpensAboveTheSettings) {
+    open<SettingsWindow>();
+    tap("supportBtn");
+    settle();
+    EXPECT_EQ(countJavaCalls("openQuilloSupport"), 1);
+    EXPECT_TRUE(topWindow<SettingsWindow>());
+}
+
 class Reconnect : public Popups {
 protected:
     Reconnect() {

@@ -140,6 +140,7 @@ TEST_F(Tutorial, LeadsFromTheHubToTheSecondBattle) {
     tap("tapZone");
     settle();
     EXPECT_EQ(shownHint(), "");
+    EXPECT_TRUE(find("statusLabel")) << "the search has begun";
 }
 
 TEST_F(Tutorial, LeadsThroughTheHouseToItsEnd) {

@@ -16,8 +16,6 @@ void KORVQuilloSupportDelegate::quilloSupportTicketResponse(bool answered) {
     KORVLOG("KORVQuilloSupportDelegate::quilloSupportTicketResponse('%s')", answered ? "true" : "false");
 }
 
-KORVQuilloSupportDelegate* KORVQuilloSupport::delegate = defaultDelegate();
-
 KORVQuilloSupportDelegate* KORVQuilloSupport::defaultDelegate() {
     static auto* const forever = new KORVQuilloSupportDelegate();
     return forever;

@@ -4,7 +4,7 @@
 
 namespace korv {
 
-// Hears what happens on the support screen, on whatever thread Java calls. By itself it only logs.
+// Hears what happens on the support screen, on the main thread. By itself it only logs.
 class KORVQuilloSupportDelegate {
 public:
     virtual ~KORVQuilloSupportDelegate() = default;

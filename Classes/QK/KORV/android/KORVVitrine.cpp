@@ -12,7 +12,27 @@ void callWithNumber(const char* operation, const char* method, int number) {
     ServiceCall(method, "(I)V").with(number);
 }
 
+const char* nameOf(KORVVitrineEntityType type) {
+    return type == KORVVitrineEntityType::Showcase ? "showcase" : "banner";
+}
+
 }  // namespace
+
+void KORVVitrineDelegate::vitrineLoadDataComplete(KORVVitrineEntityType type, bool success) {
+    KORVLOG("KORVVitrineDelegate::vitrineLoadComplete(%s, %s) ", nameOf(type), success ? "true" : "false");
+}
+
+void KORVVitrineDelegate::vitrineLoadDataFail(KORVVitrineEntityType type, const std::string& reason) {
+    KORVLOG("KORVVitrineDelegate::vitrineLoadDataFail(%s, %s) ", nameOf(type), reason.c_str());
+}
+
+void KORVVitrineDelegate::vitrineDidClose(KORVVitrineEntityType type) {
+    KORVLOG("KORVVitrineDelegate::vitrineDidClose(%s) ", nameOf(type));
+}
+
+void KORVVitrineDelegate::vitrineAppBannersLoadDataComplete(const std::vector<KORVVitrineAppBanner>&) {
+    KORVLOG("KORVVitrineDelegate::vitrineAppBannersLoadDataComplete");
+}
 
 void KORVVitrine::setShowcaseTitle(const std::string& title) {
     KORVLOG("KORVVitrine::setShowcaseTitle(%s)", title.c_str());

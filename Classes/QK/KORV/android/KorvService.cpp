@@ -14,6 +14,14 @@ void eventWithParams(const char* method, const std::string& name, const KorvServ
 
 }  // namespace
 
+void KorvServiceDelegate::loadServerDataDidFinished(std::string data) {
+    KORVLOG("KorvServiceDelegate::loadServerDataDidFinished('%s')", data.c_str());
+}
+
+void KorvServiceDelegate::loadPromoBannersDidFinished(std::string data) {
+    KORVLOG("KorvServiceDelegate::loadPromoBannersDidFinished('%s')", data.c_str());
+}
+
 void KorvService::flurryEvent(const std::string& name) {
     KORVLOG("KorvService::flurryEvent('%s')", name.c_str());
     ServiceCall("flurryEvent", "(Ljava/lang/String;)V").with(name);

@@ -5,6 +5,15 @@
 
 namespace korv {
 
+// Hears what the SDK has loaded, on the main thread. By itself it only logs.
+class KorvServiceDelegate {
+public:
+    virtual ~KorvServiceDelegate() = default;
+
+    virtual void loadServerDataDidFinished(std::string data);
+    virtual void loadPromoBannersDidFinished(std::string data);
+};
+
 // The games-service SDK's analytics and reports. The arguments reach it as they are.
 struct KorvService {
     using Params = std::map<std::string, std::string>;
@@ -26,6 +35,8 @@ struct KorvService {
     static void sendHandleException(const std::string& name, const std::string& details);
     static void markUserAsCheater(int first, int second);
     static void markUserAsCheater(int first, int second, const std::string& details);
+
+    static KorvServiceDelegate* delegate;  // not owned
 };
 
 }  // namespace korv

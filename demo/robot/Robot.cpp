@@ -1,0 +1,143 @@
+#include "robot/Robot.h"
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <thread>
+
+#include "Battle/ClientBattle.h"
+#include "Network/ServerConnection/ServerConnection.h"
+#include "QK/QKFormat/QKFmt.h"
+#include "System/Launcher.h"
+#include "UIExtensions/Windows/Window/FarmWindow.h"
+#include "Utils/TimeUtils.h"
+#include "engine/Label.h"
+
+using namespace engine;
+
+namespace {
+
+bool isWaitingForServer() {
+    if (!Launcher::instance()->isStarted()) return true;
+    const ServerConnection& server = *ServerConnection::instance();
+    return server.getState() != ConnectionState::AUTORISED || server.isAwaitingAnswer();
+}
+
+bool isFightingOnline() {
+    return ClientBattle::activeBattle && !ClientBattle::activeBattle->getParams().roomName.empty();
+}
+
+}  // namespace
+
+Robot::Robot(host::Device& device, const std::string& pictureFolder) : device(device), pictureFolder(pictureFolder) {
+    lookAway();
+}
+
+void Robot::lookAway() { device.getView().setWatched(device.getView().isOnScreen()); }
+
+// --- time
+
+void Robot::frame() {
+    const auto began = std::chrono::steady_clock::now();
+    const double gameTime = TimeUtils::getTime();
+    device.readEvents();
+    device.frame();
+    // Other programs live in real time, and the game gives up on them by its own.
+    if (isWaitingForServer() || isFightingOnline()) {
+        std::this_thread::sleep_until(began + std::chrono::duration<double>(TimeUtils::getTime() - gameTime));
+    }
+}
+
+void Robot::wait(double seconds) {
+    const double end = TimeUtils::getTime() + seconds;
+    while (TimeUtils::getTime() < end) frame();
+}
+
+void Robot::waitUntil(const std::string& what, const std::function<bool()>& condition, double patience) {
+    const double end = TimeUtils::getTime() + patience;
+    while (!condition()) {
+        if (TimeUtils::getTime() > end) {
+            takePicture("stuck");
+            throw Stuck("Waited in vain for " + what + ".\n" + WindowManager::instance()->getWindowManagerState());
+        }
+        frame();
+    }
+}
+
+void Robot::waitForServer() {
+    waitUntil("the server's answers", [] { return !isWaitingForServer(); });
+}
+
+// --- eyes
+
+Window* Robot::readyWindow() {
+    Window* top = WindowManager::instance()->lastStackWindow();
+    if (!top || !top->isOpen() || top != WindowManager::instance()->lastEnabledWindow()) return nullptr;
+    if (const auto* popup = dynamic_cast<FarmWindow*>(top); popup && popup->getIsOpening()) return nullptr;
+    return Director::getInstance()->getEventDispatcher()->isEnabled() ? top : nullptr;
+}
+
+Node* Robot::find(const std::string& name, const Node* root) {
+    if (!root) {
+        for (const Node* overlay : WindowManager::instance()->getOverlays()) {
+            if (Node* found = find(name, overlay)) return found;
+        }
+        return readyWindow() ? find(name, readyWindow()) : nullptr;
+    }
+    for (Node* child : root->getChildren()) {
+        if (!child->isVisible()) continue;
+        if (child->getName() == name) return child;
+        if (Node* found = find(name, child)) return found;
+    }
+    return nullptr;
+}
+
+Node& Robot::waitForNode(const std::string& name) {
+    waitUntil('"' + name + '"', [&] { return find(name); });
+    return *find(name);
+}
+
+std::string Robot::read(const std::string& labelName) {
+    return dynamic_cast<const LabelProtocol&>(waitForNode(labelName)).getString();
+}
+
+void Robot::takePicture(const std::string& name) {
+    if (pictureFolder.empty()) return;
+    std::filesystem::create_directories(pictureFolder);
+    const std::string file = QKFmt("{}/{:02}-{}.png", pictureFolder, ++pictureCount, name);
+    bool saved = false;
+    EventDispatcher* events = Director::getInstance()->getEventDispatcher();
+    EventListener* camera =
+        events->addCustomListener(Director::EVENT_AFTER_DRAW, [&](Event*) { saved = device.getView().savePng(file); });
+    device.getView().setWatched(true);
+    frame();
+    lookAway();
+    events->removeListener(camera);
+    if (!saved) throw std::runtime_error("Can't write " + file);
+    std::printf("  %s\n", file.c_str());
+    std::fflush(stdout);
+}
+
+// --- finger
+
+Vec2 Robot::middleOf(const Node& node) {
+    return node.convertToWorldSpace({node.getContentSize().width / 2, node.getContentSize().height / 2});
+}
+
+void Robot::tap(const std::string& name) { tap(waitForNode(name)); }
+
+void Robot::tap(Vec2 place) {
+    press(place);
+    lift(place);
+}
+
+void Robot::touch(EventTouch::Code code, Vec2 place) {
+    const Vec2 pixel = Director::getInstance()->convertToUI(place);  // the game makes a point a pixel
+    device.touch(code, pixel.x, pixel.y);
+    frame();
+}
+
+void Robot::back() {
+    device.pressBack();
+    frame();
+}
