@@ -17,6 +17,7 @@
 #include "QK/UniqData/JavaCall.h"
 #include "QK/UniqData/QKUniqData.h"
 #include "System/Launcher.h"
+#include "System/SupportManager.h"
 #include "System/Wiring.h"
 #include "Utils/Screen/ScreenUtils.h"
 #include "Utils/StrUtils.h"
@@ -64,6 +65,7 @@ bool GameApplication::applicationDidFinishLaunching() {
 
     director->setDisplayStats(settings.boolForKey("displayStats"));
     director->setBuildText(buildNumber);
+    SupportManager::init();
 
     rootScene = engine::Scene::create();
     director->runWithScene(rootScene);

@@ -29,7 +29,11 @@ bool isFightingOnline() {
 
 }  // namespace
 
-Robot::Robot(host::Device& device, const std::string& pictureFolder) : device(device), pictureFolder(pictureFolder) {}
+Robot::Robot(host::Device& device, const std::string& pictureFolder) : device(device), pictureFolder(pictureFolder) {
+    lookAway();
+}
+
+void Robot::lookAway() { device.getView().setWatched(device.getView().isOnScreen()); }
 
 // --- time
 
@@ -105,7 +109,9 @@ void Robot::takePicture(const std::string& name) {
     EventDispatcher* events = Director::getInstance()->getEventDispatcher();
     EventListener* camera =
         events->addCustomListener(Director::EVENT_AFTER_DRAW, [&](Event*) { saved = device.getView().savePng(file); });
+    device.getView().setWatched(true);
     frame();
+    lookAway();
     events->removeListener(camera);
     if (!saved) throw std::runtime_error("Can't write " + file);
     std::printf("  %s\n", file.c_str());

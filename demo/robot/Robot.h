@@ -68,6 +68,7 @@ public:
     static engine::Vec2 middleOf(const engine::Node& node);
 
 private:
+    void lookAway();  // between pictures nobody sees a window that is not on a screen
     static Window* readyWindow();
     engine::Node& waitForNode(const std::string& name);
     void touch(engine::EventTouch::Code code, engine::Vec2 place);  // takes a frame

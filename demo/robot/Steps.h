@@ -9,11 +9,11 @@ namespace steps {
 
 // --- in a battle
 
-void shoot(Robot& robot);            // once, where most is hit
-void waitToDie(Robot& robot);        // without a shot, until the offer to rise
-void rise(Robot& robot);             // takes that offer
-bool fightToTheEnd(Robot& robot);    // shoots, casts, and rises while he can pay; whether the result shows a victory
-void closeResult(Robot& robot);      // to the hub
+void shoot(Robot& robot);          // once, where most is hit
+void waitToDie(Robot& robot);      // without a shot, until the offer to rise
+void rise(Robot& robot);           // takes that offer
+bool fightToTheEnd(Robot& robot);  // shoots, casts, and rises while he can pay; whether the result shows a victory
+void closeResult(Robot& robot);    // to the hub
 
 // --- a new player
 

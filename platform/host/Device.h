@@ -27,8 +27,8 @@ public:
     bool start();  // false: the game refuses to launch
     void stop();
 
-    void readEvents();  // what a person has done to the window
-    void frame();       // in real time it returns when the next one is due
+    void readEvents();      // what a person has done to the window
+    void frame();           // in real time it returns when the next one is due
     bool isClosed() const;  // by a person or by the game
     SdlView& getView() const { return view; }
 

@@ -67,8 +67,8 @@ bool SdlView::open(const std::string& title, int width, int height, Place place)
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, bits.depth);
     SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, bits.stencil);
     const SDL_Rect frame = isOnScreen() ? fitOnScreen(width, height, place) : SDL_Rect{0, 0, width, height};
-    window = SDL_CreateWindow(title.c_str(), frame.x, frame.y, frame.w, frame.h,
-                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+    window =
+        SDL_CreateWindow(title.c_str(), frame.x, frame.y, frame.w, frame.h, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
     if (!window) return false;
     context = SDL_GL_CreateContext(window);
     engine::GLState::contextChanged();
@@ -89,7 +89,13 @@ engine::Size SdlView::getFrameSize() const {
 }
 
 void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? context : nullptr); }
-void SdlView::swapBuffers() { SDL_GL_SwapWindow(window); }
+
+void SdlView::setWatched(bool value) {
+    watched = value;
+    watched ? engine::Director::getInstance()->setProjection2D() : glViewport(0, 0, 1, 1);
+}
+
+void SdlView::swapBuffers() { watched ? SDL_GL_SwapWindow(window) : glFlush(); }
 void SdlView::setTextInput(bool value) { value ? SDL_StartTextInput() : SDL_StopTextInput(); }
 
 std::vector<uint8_t> SdlView::readPixels() const {

@@ -25,6 +25,9 @@ public:
     void swapBuffers() override;
     void setTextInput(bool value) override;
     void makeCurrent(bool value);  // false: GL calls go nowhere
+    // False: frames are drawn as ever, but into one pixel, and not shown. Without a graphics card, filling the window is
+    // most of a frame's work.
+    void setWatched(bool value);
 
     // What was drawn since the last swap.
     std::vector<uint8_t> readPixels() const;      // RGBA, rows from the top down
@@ -39,6 +42,7 @@ private:
 
     SDL_Window* window = nullptr;
     void* context = nullptr;
+    bool watched = true;
 };
 
 }  // namespace host

@@ -283,3 +283,14 @@ TEST_F(CallManager, SurvivesWhatItsFunctorsDoWhenTheyDie) {
     manager.tick(1);
     EXPECT_EQ(target.calls.size(), 1);  // the last one queued; the others were cancelled
 }
+
+TEST_F(CallManager, RefusesATickFromInsideACall) {
+    ExpectedAsserts asserts;
+    Target next;
+    target.onCall = [&] { manager.tick(1); };
+    manager.performInNextFrame(once());
+    manager.performInNextFrame(QKFuncCreate(&next, &Target::run));
+    tick(2, 1);
+    EXPECT_EQ(asserts.take(), Texts{"tick inside a tick"});
+    EXPECT_EQ(next.calls.size(), 1u);
+}

@@ -34,7 +34,8 @@ void LoadingWindow::addDetails(const std::string& line) {
     if (!logLabel->isVisible()) return;
 
     logLabel->setString(logLabel->getString() + line + "\n");
-    // The log hangs from its top. Once it reaches the bottom of the screen it moves up, and the last line stays in view.
+    // The log hangs from its top. Once it reaches the bottom of the screen it moves up, and the last line stays in
+    // view.
     const float lowestTop = logLabel->getContentSize().height - getWindowSize().height * 0.5f;
     if (logLabel->getPositionY() < lowestTop) logLabel->setPositionY(lowestTop);
 }

@@ -154,6 +154,10 @@ void QKCallManager::tick(float dt) {
         QK_ASSERT(false, "executing '" << __func__ << "' at wrong thread");
         return;
     }
+    // It would unlink the entry that the outer one goes on with.
+    QK_ASSERT(!ticking, "tick inside a tick");
+    if (ticking) return;
+    ticking = true;
     lastDt = dt;
     auto next = entries.begin();
     for (size_t left = entries.size(); left > 0; --left) {
@@ -180,4 +184,5 @@ void QKCallManager::tick(float dt) {
             static_cast<QKFunc<void>*>(function)->call();
         }
     }
+    ticking = false;
 }

@@ -62,6 +62,7 @@ private:
     inline static thread_local LiveObjects<const QKCallableProtocol> threadLocalLiveCallables;
 
     pthread_t thread;  // the one it serves
+    bool ticking = false;
     // In queueing order. A cancel only empties an entry; tick() alone unlinks, so it can always go on to the next one.
     std::list<QKFunctionBase> entries;
 };
