@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <thread>
 
@@ -28,6 +29,16 @@ bool isFightingOnline() {
 }
 
 }  // namespace
+
+std::unique_ptr<host::Device> Robot::startUnseen(host::Device::Options options) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    setenv("LP_NUM_THREADS", "0", 1);  // waking the software renderer's threads takes longer than our one pixel
+    options.dt = 1 / 20.f;
+    std::unique_ptr<host::Device> device = host::Device::create(options);
+    if (!device || !device->start()) throw std::runtime_error("The game did not start.");
+    return device;
+}
 
 Robot::Robot(host::Device& device, const std::string& pictureFolder) : device(device), pictureFolder(pictureFolder) {
     lookAway();

@@ -43,6 +43,7 @@ private:
     SDL_Window* window = nullptr;
     void* context = nullptr;
     bool watched = true;
+    unsigned pixelBuffer = 0;  // drawn to while nobody watches
 };
 
 }  // namespace host
