@@ -2,6 +2,7 @@
 
 #include "QK/Observer/AppStateProtocol.h"
 #include "QK/Observer/Observer.h"
+#include "QK/QKCallManager/QKCallManager.h"
 #include "QK/QKSettings.h"
 #include "System/Launcher.h"
 #include "UI/Hub/HubWindow.h"
