@@ -80,4 +80,5 @@ private:
     host::Device& device;
     const std::string pictureFolder;
     int pictureCount = 0;
+    double serverWait = 0;  // seconds since the server last owed nothing
 };

@@ -25,7 +25,7 @@ protected:
     ~GameTest() override;
 
     void startServers(const Texts& options = {});
-    void startGame();       // once in a test
+    void startGame();        // once in a test
     static Texts windows();  // their classes, from the bottom up
 
     // Holds the server's database and the game's home as ./run lays them out, below a name with a blank and a dot.

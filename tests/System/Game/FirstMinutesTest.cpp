@@ -31,13 +31,13 @@ TEST_F(FirstMinutes, ANewPlayerPlaysToTheExitAndFindsItAllAtHisNextStart) {
     EXPECT_EQ(windows(), Texts{"HubWindow"});
     EXPECT_FALSE(TutorialOverlay::anyExist());
 
-    // 50 to begin with and 60 + 80 + 100 won; 50 for the ability, 30 for the perk, 30 for the booster, 20 to rise.
-    EXPECT_EQ(robot->read("ammoLbl"), "160");
+    // 50 to begin with and 60 + 80 + 100 won; 50 for the ability, 40 for the perk, 30 for the booster, 20 to rise.
+    EXPECT_EQ(robot->read("ammoLbl"), "150");
     const UserController& user = *UserController::instance();
     EXPECT_EQ(user.gender, Gender::Girl);
     EXPECT_EQ(user.mapController->getPointToFight().id, 4);
     EXPECT_EQ(user.heroController->getHero(1).getAbilLevel(1).level, 2);
-    EXPECT_EQ(user.perksController->getLevelNum(1), 1);
+    EXPECT_EQ(user.perksController->getLevelNum(2), 1);
     EXPECT_EQ(user.busterController->getBusterCount(1), 1) << "won and kept";
     EXPECT_EQ(user.busterController->getBusterCount(126005), 0) << "bought and used";
 

@@ -77,9 +77,11 @@ TEST_F(LauncherTest, WithoutAServerItOffersToConnectAndGetsInOnceThereIsOne) {
 TEST_F(LauncherTest, MissingAdminDataEndInTheReconnectWindow) {
     std::filesystem::create_directory(folder + "/nothing");
     startServers({"--www", folder + "/nothing"});
+    ExpectedAsserts asserts;
     startGame();
     robot->waitFor<ReconnectWindow>();
     EXPECT_EQ(heard, (Texts{"authphp", "reset 1 loadAndParseStaticDataFailed"}));
+    EXPECT_EQ(asserts.take(), Texts{"QKTRans (QKStringsFromAmf) is not inited!"}) << "the error's text is admin data";
 }
 
 TEST_F(LauncherTest, AnOutdatedGameLeadsToTheNewOneAndNowhereElse) {
