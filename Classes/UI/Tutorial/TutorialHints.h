@@ -2,7 +2,7 @@
 
 #include "GameLogic/Tutorial/TutorialProtocol.h"
 
-// The one tutorial, as far as the lobby leads it.
+// The one tutorial: its steps, and the lobby's hints. The battle's screen shows its own.
 namespace BeginnerTutorial {
 
 constexpr TutorialGroup group{1};
