@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <thread>
 
@@ -11,11 +12,14 @@
 #include "System/Launcher.h"
 #include "UIExtensions/Windows/Window/FarmWindow.h"
 #include "Utils/TimeUtils.h"
+#include "engine/Hooks.h"
 #include "engine/Label.h"
 
 using namespace engine;
 
 namespace {
+
+constexpr double sendInterval = 0.6;  // seconds that a request may wait before it leaves
 
 bool isWaitingForServer() {
     if (!Launcher::instance()->isStarted()) return true;
@@ -28,6 +32,18 @@ bool isFightingOnline() {
 }
 
 }  // namespace
+
+std::unique_ptr<host::Device> Robot::startUnseen(host::Device::Options options) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    setenv("LP_NUM_THREADS", "0", 1);  // waking the software renderer's threads takes longer than our one pixel
+    options.dt = 1 / 20.f;
+    std::unique_ptr<host::Device> device = host::Device::create(options);
+    // Sounds take real time, and a game that is played faster would run out of channels.
+    engine::hooks().createAudioBackend = [] { return nullptr; };
+    if (!device || !device->start()) throw std::runtime_error("The game did not start.");
+    return device;
+}
 
 Robot::Robot(host::Device& device, const std::string& pictureFolder) : device(device), pictureFolder(pictureFolder) {
     lookAway();
@@ -42,9 +58,12 @@ void Robot::frame() {
     const double gameTime = TimeUtils::getTime();
     device.readEvents();
     device.frame();
+
     // Other programs live in real time, and the game gives up on them by its own.
-    if (isWaitingForServer() || isFightingOnline()) {
-        std::this_thread::sleep_until(began + std::chrono::duration<double>(TimeUtils::getTime() - gameTime));
+    const double seconds = TimeUtils::getTime() - gameTime;
+    serverWait = isWaitingForServer() ? serverWait + seconds : 0;
+    if (serverWait > sendInterval || isFightingOnline()) {
+        std::this_thread::sleep_until(began + std::chrono::duration<double>(seconds));
     }
 }
 

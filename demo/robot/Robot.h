@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <stdexcept>
 #include <string>
 
@@ -24,6 +25,9 @@ public:
     struct Stuck : std::runtime_error {
         using runtime_error::runtime_error;
     };
+
+    // Starts the game on a device that nobody sees or hears, with frames of a fixed length. Throws when it can't.
+    static std::unique_ptr<host::Device> startUnseen(host::Device::Options options);
 
     // The device has been started. Without a folder no pictures are taken.
     explicit Robot(host::Device& device, const std::string& pictureFolder = "");
@@ -76,4 +80,5 @@ private:
     host::Device& device;
     const std::string pictureFolder;
     int pictureCount = 0;
+    double serverWait = 0;  // seconds since the server last owed nothing
 };

@@ -108,7 +108,16 @@ void shoot(Robot& robot) {
     robot.wait(actionPause);
 }
 
-void waitToDie(Robot& robot) { robot.waitUntil("the hero's death", Robot::sees<ResurrectionWindow>, longestBattle); }
+void waitToDie(Robot& robot) {
+    // A battle begins with the first shot. Straight up it comes straight back, and does little harm.
+    robot.waitUntil("the hero to be ready", canShoot);
+    const BattleWindow& battle = robot.waitFor<BattleWindow>();
+    robot.tap(battle.getArena()->convertToWorldSpace(battle.getSelfPlayerView()->getPosition() + Vec2(0, 400)));
+
+    const auto isDecided = [] { return Robot::sees<ResurrectionWindow>() || Robot::sees<BattleResultWindow>(); };
+    robot.waitUntil("the hero's death", isDecided, longestBattle);
+    if (!Robot::sees<ResurrectionWindow>()) throw Robot::Stuck("The battle has ended without an offer to rise.");
+}
 
 void rise(Robot& robot) {
     robot.waitFor<ResurrectionWindow>();
@@ -187,18 +196,17 @@ void playTutorial(Robot& robot) {
 
 // --- in the hub
 
-void upgradeFirstPerk(Robot& robot) {
-    constexpr size_t firstPerk = 1;  // below the ability
+void upgradeInHouse(Robot& robot, size_t row) {
     robot.waitFor<HubWindow>();
     robot.tap("houseLbl");
-    robot.tap(*Robot::find("btnI", &houseRow(robot, firstPerk)));
+    robot.tap(*Robot::find("btnI", &houseRow(robot, row)));
     robot.waitFor<HouseItemWindow>();
-    robot.takePicture("perk");
+    robot.takePicture("upgrade-info");
     robot.back();
 
     robot.waitFor<HouseWindow>();
-    const Node* upgrade = Robot::find("upBtn", &houseRow(robot, firstPerk));
-    if (!upgrade) throw Robot::Stuck("Can't pay for the first perk.");
+    const Node* upgrade = Robot::find("upBtn", &houseRow(robot, row));
+    if (!upgrade) throw Robot::Stuck("Can't pay for the upgrade.");
     robot.tap(*upgrade);
     robot.takePicture("house");
     robot.tap("btnClose");
@@ -245,7 +253,8 @@ void playFirstMinutes(Robot& robot) {
     robot.takePicture("loading");
     chooseHero(robot, Gender::Girl);
     playTutorial(robot);
-    upgradeFirstPerk(robot);
+    constexpr size_t blackPowder = 2;
+    upgradeInHouse(robot, blackPowder);
 
     constexpr int grapeshot = 3;  // the booster that the tutorial doesn't give
     openPreBattle(robot);

@@ -10,7 +10,7 @@ namespace steps {
 // --- in a battle
 
 void shoot(Robot& robot);          // once, where most is hit
-void waitToDie(Robot& robot);      // without a shot, until the offer to rise
+void waitToDie(Robot& robot);      // with one poor shot, until the offer to rise
 void rise(Robot& robot);           // takes that offer
 bool fightToTheEnd(Robot& robot);  // shoots, casts, and rises while he can pay; whether the result shows a victory
 void closeResult(Robot& robot);    // to the hub
@@ -23,7 +23,7 @@ void playTutorial(Robot& robot);                                // from the choi
 
 // --- in the hub, where each of them ends, but for the last three
 
-void upgradeFirstPerk(Robot& robot);
+void upgradeInHouse(Robot& robot, size_t row);  // one that is in view: 0 is the ability, then come the perks
 void switchMusicOff(Robot& robot);
 void openPreBattle(Robot& robot);
 void buyBooster(Robot& robot, int slot);     // before a battle; slots count from 1, and this one is empty

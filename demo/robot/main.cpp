@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 
 #include "QK/Debug/QKLog.h"
@@ -18,25 +17,20 @@ Logs in at GRAVETIDE_AUTH_HOST. Ends with 0 when it has come to the exit and the
   --pictures DIR                       takes a picture of each screen
 )";
 
-constexpr float frameSeconds = 1 / 20.f;
-
 std::atomic<int> assertions{0};  // from any thread
 
-int play(const host::Device::Options& options, const std::string& pictures) {
-    const std::unique_ptr<host::Device> device = host::Device::create(options);
-    if (!device || !device->start()) return 1;
+int play(const host::Device::Options& options, const std::string& pictures) try {
+    const std::unique_ptr<host::Device> device = Robot::startUnseen(options);
     const double began = TimeUtils::getTime();
     Robot robot(*device, pictures);
-    try {
-        steps::playFirstMinutes(robot);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "robot: %s\n", error.what());
-        return 1;
-    }
+    steps::playFirstMinutes(robot);
     device->stop();
     const int seconds = static_cast<int>(TimeUtils::getTime() - began);
     std::printf("Played %d min %d s of the game, from its first start to its exit.\n", seconds / 60, seconds % 60);
     return assertions == 0 ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "robot: %s\n", error.what());
+    return 1;
 }
 
 }  // namespace
@@ -50,9 +44,6 @@ int main(int argc, char** argv) {
         std::fputs(usage, stderr);
         return 2;
     }
-    options.dt = frameSeconds;
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
     QKLog::assertListener = [](const QKLog::AssertReport& report) {
         ++assertions;
         std::fprintf(stderr, "robot: assertion in %s, %s: %s\n", report.at("file").c_str(), report.at("func").c_str(),

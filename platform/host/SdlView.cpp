@@ -19,6 +19,18 @@ bool isDriverVisible() {
     return driver != "offscreen" && driver != "dummy";
 }
 
+// A framebuffer of one pixel. It goes with the context.
+GLuint makePixelBuffer() {
+    GLuint pixel = 0, buffer = 0;
+    glGenRenderbuffers(1, &pixel);
+    glBindRenderbuffer(GL_RENDERBUFFER, pixel);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGB565, 1, 1);
+    glGenFramebuffers(1, &buffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, buffer);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, pixel);
+    return buffer;
+}
+
 // Where a window of that size stands on the main screen.
 SDL_Rect fitOnScreen(int width, int height, SdlView::Place place) {
     SDL_Rect room;
@@ -92,7 +104,8 @@ void SdlView::makeCurrent(bool value) { SDL_GL_MakeCurrent(window, value ? conte
 
 void SdlView::setWatched(bool value) {
     watched = value;
-    watched ? engine::Director::getInstance()->setProjection2D() : glViewport(0, 0, 1, 1);
+    if (!watched && pixelBuffer == 0) pixelBuffer = makePixelBuffer();
+    glBindFramebuffer(GL_FRAMEBUFFER, watched ? 0 : pixelBuffer);
 }
 
 void SdlView::swapBuffers() { watched ? SDL_GL_SwapWindow(window) : glFlush(); }

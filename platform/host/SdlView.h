@@ -25,8 +25,8 @@ public:
     void swapBuffers() override;
     void setTextInput(bool value) override;
     void makeCurrent(bool value);  // false: GL calls go nowhere
-    // False: frames are drawn as ever, but into one pixel, and not shown. Without a graphics card, filling the window is
-    // most of a frame's work.
+    // False: frames are drawn as ever, but into one pixel, and not shown. Without a graphics card, filling the window
+    // is most of a frame's work.
     void setWatched(bool value);
 
     // What was drawn since the last swap.
@@ -43,6 +43,7 @@ private:
     SDL_Window* window = nullptr;
     void* context = nullptr;
     bool watched = true;
+    unsigned pixelBuffer = 0;  // drawn to while nobody watches
 };
 
 }  // namespace host
