@@ -24,6 +24,12 @@ add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-m
 add_compile_definitions(_FILE_OFFSET_BITS=64) # or 32-bit code can't list a folder of a large file system
 add_link_options(-rdynamic) # stack traces show function names
 
+# Everything ends up in the shared library that Java loads; a sanitizer's build has none, as Java could not load it.
+# Nobody replaces a function of ours at run time, so calls stay as direct as in a program.
+if(NOT GRAVETIDE_SANITIZE)
+    add_compile_options(-fPIC -fno-semantic-interposition)
+endif()
+
 if(GRAVETIDE_SANITIZE)
     add_compile_options(-fsanitize=${GRAVETIDE_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     string(REPLACE ",fuzzer-no-link" "" link_sanitizers "${GRAVETIDE_SANITIZE}")

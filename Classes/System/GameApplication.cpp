@@ -98,7 +98,10 @@ void GameApplication::setUpSearchPaths() {
 }
 
 void GameApplication::startGame() {
-    FileUtils::getInstance()->openArchive(expansionLocation());
+    const std::string expansion = expansionLocation();
+    if (!FileUtils::getInstance()->openArchive(expansion) && !expansion.empty()) {
+        QKLog::logError(__FILE__, __func__, __LINE__, "can't read all of " + expansion);
+    }
 
     Director* director = Director::getInstance();
     QKCallManager* calls = QKSingleton<QKCallManager>::instance();

@@ -16,6 +16,7 @@
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "Sound/SoundManager.h"
+#include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Shapes.h"
 
@@ -65,7 +66,7 @@ bool BattlePlayerView::init(ClientBattle* owner, int id) {
     // A beginner chooses his hero when his first battle has been set up already.
     const UserController* user = UserController::instance();
     const bool isUser = user->uid == playerId;
-    const bool isBeginner = isUser && user->tutorialController->isGroupActive(TutorialGroup{1});
+    const bool isBeginner = isUser && user->tutorialController->isGroupActive(BeginnerTutorial::group);
     gender = isBeginner ? user->gender : static_cast<Gender>(player->info.gender);
     skeleton->setSkin(skinOf(gender, isUser));
     addChild(skeleton);

@@ -8,7 +8,6 @@
 #include "Battle/View/BattleViewMath.h"
 #include "Battle/View/SkeletonPlay.h"
 #include "GameLogic/Hero/HeroDataHolder.h"
-#include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Observer/Observer.h"
 #include "QK/QKCallManager/QKCallManager.h"
@@ -26,8 +25,6 @@ using namespace engine;
 using namespace BattleViewMath;
 
 namespace {
-
-Vec2 centerOf(const Node* node) { return {node->getContentSize().width / 2, node->getContentSize().height / 2}; }
 
 // Null, and reported, when there is none of that kind.
 template <class T>
@@ -63,15 +60,15 @@ bool BattleWindow::init(ClientBattle* owner) {
     const auto layout = Screens::loadLayout("layout/battle.amf", background, this, {__FILE__, __LINE__}, 10);
     if (!layout.root) return false;
     layoutRoot = layout.root;
-    layoutRoot->setPosition(centerOf(background));
+    layoutRoot->setPosition(Screens::middleOf(*background));
 
     closeButton = Screens::makeButton(layout, "close", closeFunctor);
-    Screens::setVisible(closeButton, battle && battle->getParams().roomName.empty() && QKLog::enableUserAsserts);
+    Screens::setVisible(closeButton, battle->getParams().roomName.empty() && QKLog::enableUserAsserts);
     if (!bindWaveBar()) return false;
     head = layout.getNode<Node>("head");
     if (!bindAbility() || !bindTimer() || !bindWaveCounter()) return false;
 
-    if (battle) modelSwitched(getModel());
+    modelSwitched(getModel());
     if (Node* holder = layout.getNode<Node>("freese")) createFrozenEffect(holder);
     Observer<TutorialProtocol>::add(this);
     checkTutorial();
@@ -103,7 +100,7 @@ void BattleWindow::createArena() {
 void BattleWindow::createDebugLayer() {
     debugLayer = BattleDebugLayer::create(battle, getWindowSize(), arena);
     if (!debugLayer) return;
-    debugLayer->setPosition(centerOf(background));
+    debugLayer->setPosition(Screens::middleOf(*background));
     debugLayer->setVisible(QKLog::enableUserAsserts);
     addButtonStateObserver(debugLayer->getButtonsController());
     background->addChild(debugLayer, 100);
@@ -158,7 +155,7 @@ bool BattleWindow::bindWaveCounter() {
 void BattleWindow::createFrozenEffect(Node* holder) {
     frozenEffect = SkeletonPlay::createEffect("frozen_timeline");
     frozenEffect->setVisible(false);
-    frozenEffect->setPosition(centerOf(holder));
+    frozenEffect->setPosition(Screens::middleOf(*holder));
     holder->addChild(frozenEffect, 100);
 }
 
@@ -176,10 +173,6 @@ void BattleWindow::fullOverlapedChanged(bool covered) {
 // What it looks at
 
 int BattleWindow::getOwnId() { return UserController::instance()->uid; }
-
-bool BattleWindow::isAt(Lesson lesson) {
-    return UserController::instance()->tutorialController->getStep(beginnersTutorial) == TutorialStep{lesson};
-}
 
 BattleModel* BattleWindow::getModel() const { return battle ? &battle->getModel() : nullptr; }
 

@@ -90,9 +90,6 @@ public:
 private:
     // The order of drawing in the arena.
     enum ArenaLayer { MobsAndCells = 10, Players = 20, Bullets = 40, Effects = 50, Aim = 70 };
-    // The steps of the beginners' tutorial that lie in the first battle.
-    enum Lesson : int { Intro = 101, Aiming = 102, Ability = 103 };
-    static constexpr TutorialGroup beginnersTutorial{1};
 
     struct Shot {
         QKVec2<Fix16> start;  // cells
@@ -100,7 +97,6 @@ private:
     };
 
     static int getOwnId();
-    static bool isAt(Lesson lesson);
     static void closeResurrectionOffer();
 
     void createArena();

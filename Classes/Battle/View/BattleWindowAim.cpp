@@ -12,6 +12,7 @@
 #include "UI/CommonWidgets/TexturedCurve/TexturedCurve.h"
 #include "UI/Dev/BattleDebugLayer.h"
 #include "UI/Screens/Screens.h"
+#include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 
 using namespace engine;
@@ -136,7 +137,8 @@ void BattleWindow::onAbil(Node*) {
         actionTimer.startWithCustomDuration(ACTION_LOCK);
     }
     // The hint's step lives only on this device, and a reconnect takes it back while the battle is waiting.
-    if (battle && (abilTutorShown || isAt(Ability))) battle->setPaused(false);
+    const bool hinted = abilTutorShown || BeginnerTutorial::step() == BeginnerTutorial::endingFirstBattle;
+    if (battle && hinted) battle->setPaused(false);
 }
 
 // This chance is not the battle's: only the command that comes of it is played.

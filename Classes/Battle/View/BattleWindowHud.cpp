@@ -12,6 +12,7 @@
 #include "UI/CommonWidgets/QKButton/QKButton.h"
 #include "UI/OverBattle/ResurrectionWindow.h"
 #include "UI/Screens/Screens.h"
+#include "UI/Tutorial/TutorialHints.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "engine/Actions.h"
 #include "engine/Label.h"
@@ -112,19 +113,21 @@ void BattleWindow::updateWaveCounter() {
 // The beginners' tutorial
 
 void BattleWindow::updateTutorialStep(TutorialGroup group, TutorialStep) {
-    if (group == beginnersTutorial) checkTutorial();
+    if (group == BeginnerTutorial::group) checkTutorial();
 }
 
 void BattleWindow::checkTutorial() {
-    if (!battle || !isAt(Aiming)) return;
+    if (!battle || BeginnerTutorial::step() != BeginnerTutorial::heroChosen) return;
     checkPlayers();
     TutorialOverlay::show("layout/beginnerTutor1", TutorialOverlay::PassTouchMode::PassInTapZone);
-    UserController::instance()->tutorialController->switchStep(beginnersTutorial, TutorialStep{Ability}, true);
+    Screens::user().tutorialController->switchStep(BeginnerTutorial::group, BeginnerTutorial::endingFirstBattle, true);
 }
 
 // The battle waits until the ability's button is pressed.
 void BattleWindow::checkAbilTutor() {
-    if (abilTutorShown || !isAt(Ability) || TutorialOverlay::anyExist()) return;
+    if (abilTutorShown || BeginnerTutorial::step() != BeginnerTutorial::endingFirstBattle ||
+        TutorialOverlay::anyExist())
+        return;
     battle->setPaused(true);
     TutorialOverlay::show("layout/beginnerTutor5.amf", TutorialOverlay::PassTouchMode::Swallow);
     abilTutorShown = true;

@@ -19,6 +19,7 @@
 #include "Sound/SoundManager.h"
 #include "UI/Dev/BattleDebugLayer.h"
 #include "UI/Screens/Screens.h"
+#include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/RenderGrouppable/RenderGrouppableControllerNode.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 
@@ -66,7 +67,7 @@ void BattleWindow::modelSwitched(BattleModel* model) {
 // Views
 
 void BattleWindow::checkPlayers() {
-    if (!battle || isAt(Intro)) return;
+    if (!battle || BeginnerTutorial::step() == BeginnerTutorial::choosingHero) return;
     for (const auto& [playerId, player] : getModel()->getPlayers()) {
         if (playerViews.at(playerId)) continue;
         BattlePlayerView* view = BattlePlayerView::create(battle, playerId);

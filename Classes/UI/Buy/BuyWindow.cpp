@@ -10,7 +10,6 @@
 #include "UI/Buy/Price.h"
 #include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
 #include "UI/Screens/Screens.h"
-#include "UIExtensions/Windows/PopupMessage.h"
 #include "engine/Label.h"
 
 using namespace engine;
@@ -86,7 +85,7 @@ bool BuyWindow::init(Money price, bool forBooster) {
     QKButtonFactory::createForExistingSprite(QKFuncCreate(this, covered ? &BuyWindow::onBuy : &BuyWindow::onNotEnough),
                                              buySprite);
     if (!covered) Screens::setFrame(buySprite, "btn-big-locked.png");
-    Price::show(price, layout, buySprite, priceRows);
+    Price::show(price, layout, *buySprite, priceRows);
     return true;
 }
 
@@ -109,4 +108,4 @@ void BuyWindow::onBuy() {
     closeFunctor();
 }
 
-void BuyWindow::onNotEnough() { GameUtils::addPopupMessage("You do not have enough caps."); }
+void BuyWindow::onNotEnough() { Price::tellNotEnoughCaps(); }

@@ -7,6 +7,7 @@
 namespace Price {
 
 bool isCovered(const Money& price);  // by the user's wallet, as it is now
+void tellNotEnoughCaps();
 
 // The names of a row's nodes in the layout, from left to right.
 struct Row {
@@ -24,6 +25,6 @@ struct Rows {
 };
 
 // Writes the price into both rows and centres them on the button, whose children they are.
-void show(const Money& price, const NodesFactory::ResultStruct& layout, const engine::Node* button, const Rows& rows);
+void show(const Money& price, const NodesFactory::ResultStruct& layout, const engine::Node& button, const Rows& rows);
 
 }  // namespace Price

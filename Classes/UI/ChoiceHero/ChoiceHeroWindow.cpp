@@ -1,6 +1,5 @@
 #include "UI/ChoiceHero/ChoiceHeroWindow.h"
 
-#include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "UI/Screens/Screens.h"
 #include "UI/Tutorial/TutorialHints.h"
@@ -39,8 +38,7 @@ void ChoiceHeroWindow::onChoice(Gender chosen) {
 }
 
 void ChoiceHeroWindow::onContinue() {
-    UserController* user = UserController::instance();
-    user->requestChangeGender(gender);
-    user->tutorialController->switchStep(BeginnerTutorial::group, BeginnerTutorial::heroChosen, false);
+    Screens::user().requestChangeGender(gender);
+    BeginnerTutorial::reach(BeginnerTutorial::heroChosen);
     closeFunctor();  // may be our end
 }

@@ -14,10 +14,9 @@
 #include "GameLogic/UserController/UserController.h"
 #include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
 #include "UI/Dev/Box2dDebugDraw.h"
+#include "UI/Dev/DevButtons.h"
 #include "UIExtensions/GameButtons/ButtonsController.h"
-#include "Utils/Screen/NodeUtils.h"
 #include "engine/Director.h"
-#include "engine/Label.h"
 #include "engine/Scheduler.h"
 
 using namespace engine;
@@ -28,14 +27,6 @@ namespace {
 constexpr float timeScales[] = {0, 0.001f, 0.01f, 0.05f, 0.1f, 0.25f, 0.5f, 1, 3, 6};
 constexpr int timeScaleCount = static_cast<int>(std::size(timeScales));
 constexpr double damagePart = 0.34;  // of full health, so that three presses kill
-
-// The buttons touch each other, so no text may be wider than its own.
-void fitText(const QKButton* button) {
-    const float room = 0.88f * button->getContentSize().width;
-    for (Node* layer : button->getChildren()) {
-        if (dynamic_cast<Label*>(layer)) GameUtils::shrinkToWidth(layer, room);
-    }
-}
 
 }  // namespace
 
@@ -80,7 +71,7 @@ void BattleDebugLayer::modelSwitched(BattleModel* model) {
     ++modelSwitchCount;
     if (!dbgButton) return;
     dbgButton->setString("DBG " + std::to_string(modelSwitchCount));
-    fitText(dbgButton);
+    DevButtons::fitText(dbgButton);
 }
 
 BattleModel* BattleDebugLayer::getModel() const {
@@ -142,7 +133,7 @@ QKButton* BattleDebugLayer::addButton(const QKFunctorT<void>& click, const std::
     QKButton* button = QKButtonFactory::createLabelButton(click, ButtonStyle::BLACK, text);
     button->setContentSize({width * deviceScale(), button->getContentSize().height});
     button->setPosition(fromTopLeft.x * deviceScale(), getContentSize().height - fromTopLeft.y * deviceScale());
-    fitText(button);
+    DevButtons::fitText(button);
     buttonsHolder->addChild(button);
     return button;
 }

@@ -1,6 +1,7 @@
 #include "UI/Dev/TestWindowBase.h"
 
 #include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
+#include "UI/Dev/DevButtons.h"
 #include "UI/Screens/Screens.h"
 
 using namespace engine;
@@ -41,6 +42,7 @@ QKButton* TestWindowBase::addButton(const std::string& text, const QKFunctorT<vo
     QKButton* button = QKButtonFactory::createLabelButton(click, ButtonStyle::GREEN, text);
     button->setContentSize({cellSize.x - deviceScaled(10), button->getContentSize().height});
     button->setPosition(cursor);
+    DevButtons::fitText(button);
     addChild(button);
 
     cursor.y -= cellSize.y;

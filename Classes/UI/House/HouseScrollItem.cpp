@@ -4,15 +4,14 @@
 #include <set>
 
 #include "GameLogic/Hero/HeroController.h"
-#include "GameLogic/Money/MoneyController.h"
 #include "GameLogic/Skill/PerksController.h"
 #include "GameLogic/Skill/SkillsHolder.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
+#include "UI/Buy/Price.h"
 #include "UI/House/HouseItemHeading.h"
 #include "UI/House/HouseItemWindow.h"
 #include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
-#include "UIExtensions/Windows/PopupMessage.h"
 
 using namespace engine;
 using Boost = HouseScrollItem::Boost;
@@ -150,7 +149,7 @@ void HouseScrollItem::setTitle(const std::string& name, int level) { HouseItemHe
 
 void HouseScrollItem::setUpgradeCost(Money price) {
     upgradeCost = price;
-    const bool canPay = UserController::instance()->moneyController->isEnough(MoneySet(upgradeCost, true));
+    const bool canPay = Price::isCovered(upgradeCost);
     Screens::setVisible(layout.getNode<Node>("upCost"), true);
     Screens::setVisible(layout.getNode<Node>("maximum"), false);
     Screens::setVisible(upgradeButton, canPay);
@@ -202,7 +201,7 @@ void HouseScrollItem::onClickUpgrade() {
     upgradeAction();  // our end: the house hears of the upgrade at once
 }
 
-void HouseScrollItem::onClickNoMoney() { GameUtils::addPopupMessage("You do not have enough caps."); }
+void HouseScrollItem::onClickNoMoney() { Price::tellNotEnoughCaps(); }
 
 void HouseScrollItem::showAbilInfoWindow(const AbilArticle& ability, int level) {
     Window::show<HouseItemWindow>(ability, level);

@@ -1,6 +1,5 @@
 #include "UI/Hub/HubWindow.h"
 
-#include "Common/Numbers.h"
 #include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/Map/MapController.h"
 #include "GameLogic/Money/MoneyController.h"
@@ -12,6 +11,7 @@
 #include "QK/QKFormat/QKFmt.h"
 #include "QK/Screen/QKDefine.h"
 #include "Sound/SoundManager.h"
+#include "UI/Buy/Price.h"
 #include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
 #include "UI/Exit/ExitWindow.h"
 #include "UI/House/HouseWindow.h"
@@ -25,6 +25,7 @@
 
 using namespace engine;
 using Screens::Layout;
+using Screens::user;
 
 namespace {
 
@@ -32,8 +33,6 @@ constexpr float energyRefreshSeconds = 0.5f;
 constexpr float softTutorSeconds = 10;
 constexpr int softTutorCaptures = 15;  // who has won so often knows the way
 constexpr int callboxGroup = 20;       // in the SpineFactory
-
-UserController& user() { return *UserController::instance(); }
 
 // A node without which there is no hub.
 template <class T>
@@ -72,7 +71,7 @@ bool HubWindow::init(bool withCloseButton) {
 
     const Layout layout = Screens::loadLayout("layout/hub.amf", scenery, this, {__FILE__, 62}, 10);
     if (!layout.root) return false;
-    layout.root->setPosition({scenery->getContentSize().width / 2, scenery->getContentSize().height / 2});
+    layout.root->setPosition(Screens::middleOf(*scenery));
     if (!connectLayout(layout)) return false;
 
     Observer<MoneyProtocol>::add(this);
@@ -83,7 +82,7 @@ bool HubWindow::init(bool withCloseButton) {
     calls->scheduleEveryFrame(QKFuncCreate(this, &HubWindow::update));
 
     updateEnergy(0);
-    coopInviteChanged(user().battlesController->getActiveInvite());
+    coopInviteChanged(Screens::battles().getActiveInvite());
     genderChanged(user().gender);
     return true;
 }
@@ -164,7 +163,7 @@ Vec2 HubWindow::topRightCorner() const { return {getWindowSize().width / 2, getW
 
 void HubWindow::fullOverlapedChanged(bool covered) {
     // A new player's first battle starts right above us, with its own music.
-    const TutorialStep step = user().tutorialController->getStep(BeginnerTutorial::group);
+    const TutorialStep step = BeginnerTutorial::step();
     const bool beforeFirstBattle = step == BeginnerTutorial::choosingHero || step == BeginnerTutorial::heroChosen;
     if (!covered && !beforeFirstBattle) SoundManager::instance()->setSoundEnviroment(SOUND_ENVIROMENT::LOBBY);
     Window::fullOverlapedChanged(covered);
@@ -216,7 +215,7 @@ void HubWindow::updateEnergy(float) {
     Screens::setText(energyLabel, QKFmt("{}/{}", count, cap));
     energyProgress.setProgress(static_cast<float>(count) / static_cast<float>(cap));
 
-    const int secondsLeft = toInt(double(wallet.getNextTimeRegenerate(Money::kEnergy)) - TimeUtils::serverTime());
+    const int secondsLeft = Screens::secondsUntil(wallet.getNextTimeRegenerate(Money::kEnergy));
     Screens::setVisible(energyRegenBg, secondsLeft > 0 && count < cap);
     Screens::setText(energyRegenCountdown, TimeUtils::getTimeStrCompact(secondsLeft, false, true));
 }
@@ -250,7 +249,7 @@ void HubWindow::update(float dt) {
     // The timer stays run out until all of this holds.
     const MapController& map = *user().mapController;
     if (map.getNumCapturedPoints() >= softTutorCaptures) return;
-    if (!user().moneyController->isEnough(MoneySet(map.getPointToFight().energy, true))) return;
+    if (!Price::isCovered(map.getPointToFight().energy)) return;
     if (TutorialOverlay::anyExist() || !isTopWindow()) return;
     if (!getEventDispatcher()->isEnabled()) return;  // he isn't idle, but waits for the server
 

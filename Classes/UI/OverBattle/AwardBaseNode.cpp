@@ -21,14 +21,14 @@ void AwardBaseNode::setBackgound(const std::string& frameName) {
     auto* background = layout.getNode<Sprite>("bg");
     if (!background) return;
     IconParts::fitToBackground(*this, layout, *background);
-    const bool shown = IconParts::showFrame(*background, frameName);
+    const bool shown = Screens::setFrame(background, frameName);
     QK_ASSERT(shown, "icon frame not found");
 }
 
 void AwardBaseNode::setIcon(const std::string& frameName) {
     auto* icon = layout.getNode<Sprite>("icon");
     if (!icon) return;
-    const bool shown = IconParts::showFrame(*icon, frameName);
+    const bool shown = Screens::setFrame(icon, frameName);
     QK_ASSERT(shown, "icon frame not found");
 }
 

@@ -15,7 +15,7 @@ constexpr int backgroundZOrder = -1000;
 
 void showPartner(const Layout& layout, const BattleInitParams& params, int userId) {
     const BattlePlayerInfo& partner = params.player1.id == userId ? params.player2 : params.player1;
-    Screens::setText(layout.getNode<Label>("name"), partner.name);
+    Screens::showName(layout.getNode<Label>("name"), partner.name);
     Screens::showAvatar(layout.getNode<Sprite>("avatar"), Gender{partner.gender});
 }
 

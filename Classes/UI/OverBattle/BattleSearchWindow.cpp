@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "Common/Numbers.h"
 #include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Observer/Observer.h"
@@ -9,20 +10,19 @@
 #include "QK/QKFormat/QKFmt.h"
 #include "QK/Screen/QKDefine.h"
 #include "UI/OverBattle/CoopUIController.h"
-#include "UI/OverBattle/Countdown.h"
 #include "UI/Screens/Screens.h"
 #include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
+#include "Utils/TimeUtils.h"
 #include "engine/Actions.h"
 #include "engine/Label.h"
 
 using namespace engine;
+using Screens::battles;
 
 namespace {
 
 constexpr float refreshSeconds = 1;
 constexpr int labelZOrder = 5;  // above the pieces of their plate
-
-BattlesController& battles() { return *UserController::instance()->battlesController; }
 
 struct Look {
     BattleSearchWindow::State state;
@@ -140,7 +140,7 @@ void BattleSearchWindow::changeState(State newState, int newDeadline) {
         Screens::setVisible(cancelButton, look.canCancel);
         Screens::setVisible(cancelInactive, !look.canCancel);
     }
-    const int secondsLeft = secondsUntil(deadline);
+    const int secondsLeft = Screens::secondsUntil(deadline);
     Screens::setText(countLabel, secondsLeft > 0 ? QKFmt(" {}s", secondsLeft) : std::string());
     fitPlate();
 }
@@ -148,6 +148,5 @@ void BattleSearchWindow::changeState(State newState, int newDeadline) {
 void BattleSearchWindow::fitPlate() {
     if (!statusBack) return;
     statusBack->setWidth(widthOf(statusLabel) + widthOf(countLabel) + QKDefine::forDevice(40.f, 52.f, 80.f));
-    const Size plate = statusBack->getContentSize();
-    Screens::centerRow({statusLabel, countLabel}, {plate.width / 2, plate.height / 2}, 0);
+    Screens::centerRow({statusLabel, countLabel}, Screens::middleOf(*statusBack), 0);
 }

@@ -28,7 +28,7 @@ bool BusterButton::init(int newBoosterId, int newCount) {
     const BusterArticle& booster = BusterHolder::instance()->getBuster(boosterId);
     QK_ASSERT(booster.id != 0, "booster not found");
     if (auto* icon = layout.getNode<Sprite>("icon")) {
-        const bool shown = IconParts::showFrame(*icon, booster.image);
+        const bool shown = Screens::setFrame(icon, booster.image);
         QK_ASSERT(shown, "booster icon frame not found");
     }
 

@@ -24,7 +24,7 @@ bool CoopInviteOverlay::init() {
     addChild(tab);
 
     if (Sprite* handset = SpriteFactory::crSprite(Screens::atlas, "call-notification-handset.png")) {
-        handset->setPosition({tab->getContentSize().width / 2, tab->getContentSize().height / 2});
+        handset->setPosition(Screens::middleOf(*tab));
         tab->addChild(handset);
     }
     return true;

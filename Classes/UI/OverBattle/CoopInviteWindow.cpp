@@ -7,29 +7,26 @@
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/Map/MapHolder.h"
-#include "GameLogic/Money/MoneyController.h"
-#include "GameLogic/UserController/UserController.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Debug/QKLog.h"
 #include "QK/Observer/Observer.h"
 #include "QK/QKCallManager/QKCallManager.h"
 #include "QK/QKFormat/QKFmt.h"
+#include "UI/Buy/Price.h"
 #include "UI/Screens/Screens.h"
 #include "UIExtensions/Windows/PopupMessage.h"
 #include "Utils/StrUtils.h"
 #include "engine/Label.h"
 
 using namespace engine;
+using Screens::battles;
 
 namespace {
 
-BattlesController& battles() { return *UserController::instance()->battlesController; }
-
 void showPrice(Label* label, const Money& price) {
     if (!label) return;
-    const bool affordable = UserController::instance()->moneyController->isEnough(MoneySet(price, true));
-    label->setString(std::to_string(price.getCount()));
-    label->setTextColor(Color4(StrUtils::colorFromString(affordable ? "4D4858" : "D62614")));
+    label->setString(price.getCountStr());
+    label->setTextColor(Color4(StrUtils::colorFromString(Price::isCovered(price) ? "4D4858" : "D62614")));
 }
 
 }  // namespace
@@ -47,7 +44,7 @@ bool CoopInviteWindow::init() {
     if (invite.inviteId == 0) return false;
 
     const MapHolder& map = *MapHolder::instance();
-    Screens::setText(layout.getNode<Label>("name"), invite.ownerName);
+    Screens::showName(layout.getNode<Label>("name"), invite.ownerName);
     Screens::setText(layout.getNode<Label>("level"), std::to_string(map.getPointPassOrder(invite.pointId) + 1));
     showPrice(layout.getNode<Label>("cost"), map.getPoint(invite.pointId).energyHelper);
     countdownLabel = layout.getNode<Label>("cooldown");

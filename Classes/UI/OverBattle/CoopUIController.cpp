@@ -20,18 +20,12 @@
 #include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/ScreenLock/LockScreenController.h"
 
+using Screens::battles;
+using Screens::user;
+
 namespace {
 
 constexpr float answerCircleDelay = 0.75f;  // seconds; a quick answer shows no circle
-
-// The tutorial's steps around its two battles, beside BeginnerTutorial::fightingTogether.
-constexpr TutorialStep endingFirstBattle{103};
-constexpr TutorialStep firstBattleAwarded{104};
-constexpr TutorialStep secondBattleAwarded{109};
-
-UserController& user() { return *UserController::instance(); }
-BattlesController& battles() { return *user().battlesController; }
-TutorialStep tutorialStep() { return user().tutorialController->getStep(BeginnerTutorial::group); }
 
 bool isStarted() { return GameLogicPerformer::isStarted && GameLogicPerformer::isStarted(); }
 
@@ -65,8 +59,9 @@ CoopScreen screenFor(const BattleCoopState& state, int userId) {
 
 // The dead get nothing and needn't wait for it, but the tutorial goes on only with the server's answer.
 bool resultWaitsForAward(const BattleData& data) {
-    const TutorialStep step = tutorialStep();
-    return step == endingFirstBattle || step == BeginnerTutorial::fightingTogether || data.hasSurvived(user().uid);
+    const TutorialStep step = BeginnerTutorial::step();
+    return step == BeginnerTutorial::endingFirstBattle || step == BeginnerTutorial::fightingTogether ||
+           data.hasSurvived(user().uid);
 }
 
 // --- windows
@@ -89,7 +84,7 @@ void closeFirst() {
 void showSearch(bool wanted) {
     if (wanted) {
         ensureOpen<BattleSearchWindow>();
-    } else if (tutorialStep() != BeginnerTutorial::fightingTogether) {  // that search is only played
+    } else if (BeginnerTutorial::step() != BeginnerTutorial::fightingTogether) {  // that search is only played
         closeFirst<BattleSearchWindow>();
     }
 }
@@ -199,7 +194,7 @@ void CoopUIController::battleFinished(const BattleData& data) {
 
 void CoopUIController::battleAwarded(const BattleData& data) {
     if (!isStarted()) return;
-    const TutorialStep step = tutorialStep();
+    const TutorialStep step = BeginnerTutorial::step();
 
     // A reconnect since the finish has set the tutorial's local step back; the backdrop still knows why it stands.
     if (resultWaitsForAward(data) || (hasBackdrop() && awaitedBattleId == data.id)) {
@@ -209,8 +204,6 @@ void CoopUIController::battleAwarded(const BattleData& data) {
     }
     LockScreenController::instance()->hideLoadingCircle(this);
 
-    TutorialController& tutorial = *user().tutorialController;
-    if (step == BeginnerTutorial::fightingTogether)
-        tutorial.switchStep(BeginnerTutorial::group, secondBattleAwarded, false);
-    if (step == endingFirstBattle) tutorial.switchStep(BeginnerTutorial::group, firstBattleAwarded, false);
+    if (step == BeginnerTutorial::endingFirstBattle) BeginnerTutorial::reach(BeginnerTutorial::firstBattleAwarded);
+    if (step == BeginnerTutorial::fightingTogether) BeginnerTutorial::reach(BeginnerTutorial::secondBattleAwarded);
 }

@@ -1,7 +1,6 @@
 #include "UI/OverBattle/IconParts.h"
 
 #include "QK/Screen/QKDefine.h"
-#include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Label.h"
 
 using namespace engine;
@@ -19,16 +18,9 @@ void showCount(const Screens::Layout& layout, int count) {
     plate->setContentSize({static_cast<float>(width), plate->getContentSize().height});
 }
 
-bool showFrame(Sprite& sprite, const std::string& frameName) {
-    SpriteFrame* frame = SpriteFactory::instance()->getSpriteFrame(Screens::atlas, frameName);
-    if (frame) sprite.setSpriteFrame(frame);
-    return frame != nullptr;
-}
-
 void fitToBackground(Node& icon, const Screens::Layout& layout, const Sprite& background) {
-    const Size size = background.getContentSize();
-    icon.setContentSize(size);
-    layout.root->setPosition({size.width / 2, size.height / 2});
+    icon.setContentSize(background.getContentSize());
+    layout.root->setPosition(Screens::middleOf(icon));
 }
 
 }  // namespace IconParts

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "UI/Screens/Screens.h"
 
 // What the icons of awards and the buttons of boosters have in common.
@@ -9,9 +7,6 @@ namespace IconParts {
 
 // Writes "x5" into the layout's label "cnt" and fits the width of its plate, "cntBg". Hidden ones stay hidden.
 void showCount(const Screens::Layout& layout, int count);
-
-// False, and the sprite stays as it is, when not even the placeholder is there.
-bool showFrame(engine::Sprite& sprite, const std::string& frameName);
 
 // Gives the icon the size of its background, with the layout's origin in the middle.
 void fitToBackground(engine::Node& icon, const Screens::Layout& layout, const engine::Sprite& background);

@@ -5,18 +5,16 @@
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "QK/QKCallManager/QKCallManager.h"
-#include "UI/OverBattle/Countdown.h"
 #include "UI/Screens/Screens.h"
 #include "engine/Label.h"
 
 using namespace engine;
+using Screens::battles;
 
 namespace {
 
 constexpr float refreshSeconds = 0.5f;
 constexpr int blockZOrder = 10;
-
-BattlesController& battles() { return *UserController::instance()->battlesController; }
 
 // Why the user can't get ready for this match; null when he can.
 const char* findObstacle(const BattleCoopState& state, const MapPointArticle& point) {
@@ -58,14 +56,15 @@ bool PreBattleHelpWindow::addHelperBlock(Node* anchor, const BattleCoopState& st
     if (!layout.root) return false;
     anchor->addChild(layout.root);
 
-    Screens::setText(layout.getNode<Label>("ownerName"), state.owner.name);
+    Screens::showName(layout.getNode<Label>("ownerName"), state.owner.name);
     Screens::showAvatar(layout.getNode<Sprite>("avatar"), Gender{state.owner.gender});
     helpTimerLbl = layout.getNode<Label>("helpTimer");
     return true;
 }
 
 void PreBattleHelpWindow::update(float) {
-    Screens::setText(helpTimerLbl, std::to_string(secondsUntil(battles().getCoopState().fightStartCooldown)) + "s");
+    const int secondsLeft = Screens::secondsUntil(battles().getCoopState().fightStartCooldown);
+    Screens::setText(helpTimerLbl, std::to_string(secondsLeft) + "s");
 }
 
 void PreBattleHelpWindow::onFight() { battles().requestCoopFight(preBattleUI.getSelectedBusters()); }

@@ -76,15 +76,14 @@ void PreBattleUI::showLevel(int pointId) {
 
     auto* caption = layout.getNode<Label>("levelLbl");
     if (!caption) return;
-    const Size room = number->getParent()->getContentSize();
-    Screens::centerRow({caption, number}, {room.width / 2, room.height / 2}, 0);
+    Screens::centerRow({caption, number}, Screens::middleOf(*number->getParent()), 0);
 }
 
 void PreBattleUI::addFightButton() {
     const QKButton* button = Screens::makeButton(layout, "fightBtn", QKFuncCreate(this, &PreBattleUI::onFight));
     if (!button) return;
     updateFightButton();
-    Price::show(cost, layout, button, priceRows);
+    Price::show(cost, layout, *button, priceRows);
 }
 
 void PreBattleUI::addBusterButtons() {

@@ -3,7 +3,6 @@
 #include "GameLogic/Battle/BattlesController.h"
 #include "GameLogic/Map/MapController.h"
 #include "GameLogic/Map/MapHolder.h"
-#include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "QK/QKCallManager/QKCallManager.h"
@@ -13,14 +12,13 @@
 #include "Utils/StrUtils.h"
 
 using namespace engine;
+using Screens::battles;
 
 namespace {
 
 constexpr int selectorZOrder = 1;  // a glow behind the background
 constexpr int blockZOrder = 10;
 constexpr int tutorSearchSeconds = 3;
-
-BattlesController& battles() { return *UserController::instance()->battlesController; }
 
 template <class T>
 T* placeAt(int zOrder, T* node) {
@@ -90,8 +88,7 @@ void PreBattleWindow::changeMode(Mode newMode) {
 void PreBattleWindow::checkTutor() { BeginnerTutorial::advance(BeginnerTutorial::Place::PreBattle); }
 
 void PreBattleWindow::onFight() {
-    const TutorialStep step = UserController::instance()->tutorialController->getStep(BeginnerTutorial::group);
-    if (step == BeginnerTutorial::fightingTogether) {
+    if (BeginnerTutorial::step() == BeginnerTutorial::fightingTogether) {
         Window::showExt<BattleSearchWindow>(&BattleSearchWindow::initForTutor, tutorSearchSeconds);
         QKSingleton<QKCallManager>::instance()->perform(QKFuncCreate(this, &PreBattleWindow::onTutorFight),
                                                         tutorSearchSeconds);

@@ -7,7 +7,6 @@
 #include "Battle/Model/Players/BattlePlayer.h"
 #include "GameLogic/Battle/BattleSettings.h"
 #include "GameLogic/Battle/BattlesController.h"
-#include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "QK/QKCallManager/QKCallManager.h"
 #include "QK/QKFormat/QKFmt.h"
@@ -36,7 +35,7 @@ bool ResurrectionWindow::init() {
     if (!layout.root) return false;
 
     const BattleSettings& settings = *BattleSettings::instance();
-    const int number = UserController::instance()->battlesController->getResurrectionsNum() + 1;
+    const int number = Screens::battles().getResurrectionsNum() + 1;
     const ResurrectionArticle& offer = settings.getResurrection(number);
     QK_ASSERT(offer.number != 0, "no resurrection number " << number);
     if (offer.number == 0) return false;
@@ -63,7 +62,7 @@ void ResurrectionWindow::addAcceptButton(const Screens::Layout& layout, const Mo
 
     acceptButton = QKButtonFactory::createForExistingSprite(
         QKFuncCreate(this, covered ? &ResurrectionWindow::onAccept : &ResurrectionWindow::onNoMoney), acceptSprite);
-    Price::show(price, layout, acceptButton, covered ? openRows : lockedRows);
+    Price::show(price, layout, *acceptButton, covered ? openRows : lockedRows);
 }
 
 void ResurrectionWindow::addTimer(const Screens::Layout& layout) {
@@ -103,8 +102,7 @@ void ResurrectionWindow::showSpinner() {
     if (!acceptSprite) return;
     acceptSprite->removeAllChildren();  // the price
     LoadingCircleWidget* spinner = LoadingCircleWidget::create(LoadingCircleWidget::Type::Default);
-    const Size size = acceptSprite->getContentSize();
-    spinner->setPosition({size.width / 2, size.height / 2 + Screens::deviceScaled(5)});
+    spinner->setPosition(Screens::middleOf(*acceptSprite) + Vec2(0, Screens::deviceScaled(5)));
     spinner->setScale(0.65f);
     acceptSprite->addChild(spinner);
 }

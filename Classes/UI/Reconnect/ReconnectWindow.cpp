@@ -6,6 +6,7 @@
 
 #include "QK/QKCallManager/QKCallManager.h"
 #include "QK/QKFormat/QKFmt.h"
+#include "UI/CommonWidgets/QKButton/QKButtonFactory.h"
 #include "UI/Screens/Screens.h"
 #include "Utils/TimeUtils.h"
 
@@ -24,8 +25,10 @@ bool ReconnectWindow::init() {
 
     timerLabel = layout.getNode<engine::Label>("timer");
     retrySprite = layout.getNode<engine::Sprite>("conenctBtn");
-    if (retrySprite)
-        retryButton = Screens::makeButton(layout, "conenctBtn", QKFuncCreate(this, &ReconnectWindow::onConnect));
+    if (retrySprite) {
+        retryButton =
+            QKButtonFactory::createForExistingSprite(QKFuncCreate(this, &ReconnectWindow::onConnect), retrySprite);
+    }
 
     const long lock = shortestLock + lrand48() % (longestLock - shortestLock + 1);
     endTime = std::trunc(TimeUtils::getTime() + static_cast<double>(lock));

@@ -9,6 +9,9 @@
 #include "UIExtensions/Windows/WindowManager/WindowManager.h"
 #include "engine/Shapes.h"
 
+class BattlesController;
+class UserController;
+
 // What all screens do alike. A layout may lack any node, so whatever takes a node here passes over null.
 // Main thread only.
 namespace Screens {
@@ -19,6 +22,15 @@ constexpr const char* atlas = "gui/MainInterface/MainInterface";
 
 // A length of the small device, on this one.
 float deviceScaled(double length);
+
+engine::Vec2 middleOf(const engine::Node& node);  // in its own space
+
+// --- what they show
+
+UserController& user();
+BattlesController& battles();
+
+int secondsUntil(int serverTime);  // 0 from then on
 
 // --- building
 
@@ -47,8 +59,13 @@ engine::Sprite* createBackground(const std::string& fileName);
 // --- filling
 
 void setVisible(engine::Node* node, bool visible);
-void setText(engine::Node* label, const std::string& text);           // of any kind of label
-void setFrame(engine::Sprite* sprite, const std::string& frameName);  // of our atlas
+void setText(engine::Node* label, const std::string& text);  // of any kind of label
+
+// Of our atlas. False, and the sprite stays as it is, when not even the placeholder is there.
+bool setFrame(engine::Sprite* sprite, const std::string& frameName);
+
+// A player's name has any length: the label shrinks to stay on its plate, which is its parent.
+void showName(engine::Node* label, const std::string& name);
 
 // These leave the sprite as it is unless the gender is a boy's or a girl's.
 void showAvatar(engine::Sprite* sprite, Gender gender);  // the face
@@ -56,11 +73,6 @@ void showFigure(engine::Sprite* sprite, Gender gender);  // the whole hero
 
 // Left to right around the centre, by the nodes' scaled sizes. Hidden nodes keep their room.
 void centerRow(const AlignNodes::Nodes& nodes, const engine::Vec2& center, float gap);
-
-// A button's caption, currency and price are written twice, one row a little above the other, for a raised look.
-// `height` is that of the middle between the two rows, on the small device.
-void alignPriceRows(const engine::Node* button, double height, const AlignNodes::Nodes& lower,
-                    const AlignNodes::Nodes& upper);
 
 // --- finding; each gives the lowest match, or null
 

@@ -12,8 +12,6 @@ namespace {
 
 constexpr int relayedTouchId = 255;  // no finger has it
 
-Vec2 middleOf(const Node* node) { return {node->getContentSize().width / 2, node->getContentSize().height / 2}; }
-
 void playTap(const Vec2& world) {
     Director* director = Director::getInstance();
     const Vec2 inView = director->convertToUI(world);
@@ -61,7 +59,7 @@ bool TutorialOverlay::init(const std::string& layoutFile, PassTouchMode mode) {
 
     const Screens::Layout layout = Screens::loadLayout(layoutFile, this, nullptr, {__FILE__, 72});
     if (!layout.root) return false;
-    layout.root->setPosition(middleOf(this));
+    layout.root->setPosition(Screens::middleOf(*this));
     tapZone = layout.getNode<Node>("tapZone");
 
     // A hint that waits for a tap on a zone which it lacks would shut the player in.
@@ -116,7 +114,7 @@ void TutorialOverlay::onClick() {
     if (!getParent() || !tapZone) return;
     const RefPtr<Node> held = this;
     // The place is known only in the tree. But we must be out of it before the tap, which may ask for the next hint.
-    const Vec2 place = tapZone->convertToWorldSpace(middleOf(tapZone));
+    const Vec2 place = tapZone->convertToWorldSpace(Screens::middleOf(*tapZone));
     removeFromParent();
     playTap(place);
 }

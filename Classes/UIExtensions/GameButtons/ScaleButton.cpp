@@ -128,6 +128,8 @@ void ScaleButton::addChild(Node* child, int z, int tag) {
     QK_ASSERT(child, "child must be not null!");
     if (!child || !buttonSprite) return;
     if (!shouldTrackSprite()) {
+        buttonSprite->setCascadeOpacityEnabled(true);  // a label or a mark fades and is tinted with its button
+        buttonSprite->setCascadeColorEnabled(true);
         buttonSprite->addChild(child, z, tag);
     } else if (!child->getParent()) {
         childrenNode->addChild(child, z, tag);

@@ -161,6 +161,10 @@ void InertialSoftBoundedValue::linearMoveTo(double target, double duration) {
 }
 
 void InertialSoftBoundedValue::startScript(double target, double duration) {
+    // What is left of a fling would carry the value off its target afterwards.
+    equationActive = false;
+    velocity = 0;
+
     if (duration > 0) {
         equationTime = 0;
         equationDuration = duration;

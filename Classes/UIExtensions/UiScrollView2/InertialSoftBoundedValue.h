@@ -31,7 +31,7 @@ public:
     void processMove(double delta, double dt);
     double getMoveDistance() const { return moveDistance; }  // how far the value has come in this drag
 
-    // Scripted moves; they go before everything else until they end or a drag takes over.
+    // Scripted moves. They end coasting, and go before everything else until they end or a drag takes over.
     void niceMoveTo(double target, double duration);  // speeds up, then slows down
     void stopNiceMode() { niceMode = false; }
     void linearMoveTo(double target, double duration);

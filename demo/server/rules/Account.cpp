@@ -195,7 +195,9 @@ Regeneration::State Account::balanceOf(int type) const {
     const Regeneration::State stored{record.at("money").getInt(to_string(type), 0),
                                      record.at("regeneratedAt").getDouble(to_string(type), 0)};
     const MoneyArticle& currency = findArticle(catalogue.currencies, type, nullMoneyArticle);
-    return currency.isRegenerating() ? regenerationOf(currency).catchUp(stored, now) : stored;
+    if (!currency.isRegenerating()) return stored;
+    // The client names the time. If it could go back, it would have the same seconds count twice.
+    return regenerationOf(currency).catchUp(stored, std::max(now, toInt(stored.last)));
 }
 
 bool Account::canPay(const Money& price) const { return balanceOf(price.getType()).count >= price.getCount(); }

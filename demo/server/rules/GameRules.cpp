@@ -28,7 +28,10 @@ double timeOf(const Call& call) {
 // One request, with all that it may touch.
 struct Command : Call {
     Command(const Catalogue& catalogue, const Call& call)
-        : Call(call), catalogue(catalogue), lobby(catalogue, turn), account(catalogue, turn, userId, timeOf(call)) {}
+        : Call(call), catalogue(catalogue), lobby(catalogue, turn), account(catalogue, turn, userId, timeOf(call)) {
+        // Something of his has just run out. He hears that behind the answer, and would take it for the later news.
+        if (turn.pushed().count(userId)) turn.resendUserInfo(userId);
+    }
 
     int number(const char* key) const { return request.getInt(key, 0); }
     std::vector<int> boosters() const { return readIds(request.at("boosters")); }

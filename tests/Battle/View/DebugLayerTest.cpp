@@ -75,6 +75,13 @@ TEST_F(DebugLayer, OneButtonShowsAndHidesTheOthers) {
     EXPECT_EQ(shownButtons(), Texts{"DBG 0"});
 }
 
+TEST_F(DebugLayer, ItsButtonsLeaveTheCloseButtonFree) {
+    open();
+    tap("close");
+    step(2);
+    EXPECT_FALSE(battle());
+}
+
 TEST_F(DebugLayer, APlayersTouchesNeverReachIt) {
     openFor(false);
     tap(button("DBG 0"));

@@ -1,43 +1,17 @@
-#include <gtest/gtest.h>
-
+#include "KorvTest.h"
+#include "QK/KORV/android/KORVAd.h"
 #include "QK/KORV/android/KORVBilling.h"
+#include "QK/KORV/android/KORVMetric.h"
 #include "QK/KORV/android/KORVQuilloSupport.h"
 #include "QK/KORV/android/KORVUser.h"
 #include "QK/KORV/android/KORVVitrine.h"
 #include "QK/KORV/android/KorvService.h"
-#include "java/Answers.h"
-#include "java/Machine.h"
-#include "support/ConsoleLog.h"
 
 using namespace korv;
 
 namespace {
 
-const std::string service = "xy/lynx/korvservice/KorvServiceCpp";
-
-class KorvCalls : public testing::Test {
-protected:
-    KorvCalls() { java::installAnswers(); }
-    ~KorvCalls() override { EXPECT_EQ(machine.liveLocalReferences(), 0); }
-
-    // What has reached the SDK and the log since the last call
-    std::string called() {
-        std::string calls;
-        for (const std::string& call : machine.calls) {
-            if (call.compare(0, service.size(), service) == 0) calls += call.substr(service.size() + 1);
-        }
-        machine.calls.clear();
-        return calls;
-    }
-    std::string logged() {
-        const std::string text = log.text();
-        return text.substr(std::exchange(read, text.size()));
-    }
-
-    java::Machine& machine = java::Machine::get();
-    ConsoleLog log;
-    size_t read = log.text().size();
-};
+using KorvCalls = KorvTest;
 
 TEST_F(KorvCalls, EachFindsItsJavaMethodAndWritesItsLine) {
     static const KorvService::Params params{{"b", "2"}, {"a", "😀"}};
@@ -88,6 +62,9 @@ TEST_F(KorvCalls, EachFindsItsJavaMethodAndWritesItsLine) {
         {[] { KORVQuilloSupport::show("a", "b"); }, R"(openQuilloSupportWithCategoryAndText("a", "b"))", ""},
         {[] { KORVQuilloSupport::checkTickets(0); }, "checkQuilloSupportTickets(0)", ""},
         {[] { KORVUser::isAuthorized(); }, "isAuthorized()", ""},
+        {KORVAd::show, "showKorvAd()", ""},
+        {KORVAd::showOnlyVideoAd, "canShowOnlyVideoAd()", ""},
+        {[] { KORVMetric::addMetric(1, 2, 3, 4); }, "addMetric(1, 2, 3, 4)", ""},
     };
     for (const auto& one : cases) {
         one.call();

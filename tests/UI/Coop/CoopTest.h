@@ -109,13 +109,14 @@ protected:
         return done();
     }
 
+    std::string otherName = "Wilhelmina Saltmarsh";
     inline static bool started = true;
     relay::Hub relayHub;
 
 private:
     Members describe(int playerId) const {
         const BattlePlayerStats stats = user.skillsController->getBattleSkills();
-        return {{"name", playerId == userId ? "Maren" : "Wilhelmina Saltmarsh"},
+        return {{"name", playerId == userId ? "Maren" : otherName},
                 {"gender", static_cast<int>(playerId == userId ? Gender::Boy : Gender::Girl)},
                 {"skills", Members{{"hp", stats.hp},
                                    {"hpMult", stats.hpMult},

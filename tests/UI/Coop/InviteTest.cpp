@@ -24,7 +24,7 @@ protected:
         const Members invitation{{"inviteId", 5},
                                  {"pointId", 3},
                                  {"cooldown", in(seconds)},
-                                 {"ownerName", "Wilhelmina Saltmarsh"},
+                                 {"ownerName", otherName},
                                  {"ownerGender", static_cast<int>(gender)}};
         push("inviteCoop", {{"data", Members{{"inviteData", invitation}}}});
     }
@@ -230,6 +230,33 @@ TEST_F(Invite, TheHelperGetsReadyPaysOnceAndFights) {
     EXPECT_EQ(windows(), (Texts{"HubWindow", "BattleSearchWindow"}));
     EXPECT_EQ(textOf("statusLabel"), "Preparing for battle...");
     EXPECT_TRUE(playUntil([&] { return windows() == Texts{"HubWindow", "BattleWindow"}; }));
+}
+
+TEST_F(Invite, ALongNameShrinksToItsPlateOnEveryScreen) {
+    const auto expectOnPlate = [&](const char* name) {
+        SCOPED_TRACE(windows().back());
+        savePicture("long-name-" + windows().back());
+        EXPECT_EQ(textOf(name), otherName);
+        const Node* label = find(name);
+        const float rightEdge = label->getBoundingBox().origin.x + label->getBoundingBox().size.width;
+        EXPECT_NEAR(label->getParent()->getContentSize().width - rightEdge, 26, 1);
+    };
+    pickUp();
+    EXPECT_EQ(find("name")->getScale(), 1);
+    push("coopInviteCanceled");
+
+    otherName = "Wilhelmina Saltmarsh of the Lower Mudflats";
+    pickUp();
+    expectOnPlate("name");
+    tap("acceptBtn");
+    answer("coopAcceptInvite", fightData(helping(Match::STATUS_PREPARING)));
+    expectOnPlate("ownerName");
+
+    BattleData record;
+    record.type = BattleData::kCoop;
+    record.initParams.player1.name = otherName;
+    open<BattleResultWindow>(record);
+    expectOnPlate("name");
 }
 
 TEST_F(Invite, EveryOtherEndOfThePreparationLeadsBackToTheHub) {

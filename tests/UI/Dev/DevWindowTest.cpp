@@ -10,6 +10,7 @@
 #include "UI/Hub/HubWindow.h"
 #include "UI/Tutorial/TutorialOverlay.h"
 #include "UIExtensions/SkeletAnimation/SkeletAnimation.h"
+#include "engine/Label.h"
 #include "relay/Hub.h"
 #include "support/Asserts.h"
 #include "support/ScreenTest.h"
@@ -56,6 +57,15 @@ TEST_F(DevWindowTest, FillsItsColumns) {
     };
     for (const auto& [label, place] : places)
         EXPECT_TRUE(find(label)->getPosition().fuzzyEquals(place, 0.01f)) << label;
+}
+
+TEST_F(DevWindowTest, ALongTextStaysOnItsButton) {
+    open<DevWindow>();
+    const Node* button = find("performSReconnect");
+    const auto* text = dynamic_cast<const Label*>(button->getChildren().at(1));
+    ASSERT_TRUE(text);
+    EXPECT_GT(text->getBoundingBox().getMinX(), 0);
+    EXPECT_LT(text->getBoundingBox().getMaxX(), button->getContentSize().width);
 }
 
 TEST_F(DevWindowTest, GoesOnlyWhenTheDataIsLoadedAgain) {

@@ -108,6 +108,10 @@ TEST_F(ScaleButtonTest, ChildrenGoToTheSprite) {
     EXPECT_EQ(child->getParent(), sprite);
     EXPECT_EQ(button->getChildByTag(7), child);
     EXPECT_EQ(button->getChildByName("child"), child);
+    window->setOpacity(100);
+    sprite->setColor({1, 2, 3});
+    EXPECT_EQ(child->getDisplayedOpacity(), 100);
+    EXPECT_EQ(child->getDisplayedColor(), Color3(1, 2, 3));
     button->removeChildByTag(7);
     EXPECT_FALSE(child->getParent());
 }

@@ -133,6 +133,24 @@ TEST_F(Axis, ScriptedMoves) {
     EXPECT_EQ(axis.updateValue(3), -995);
 }
 
+TEST_F(Axis, AScriptedMoveEndsOnItsTargetWhateverFlingCameBefore) {
+    // One fling is still under way; the other has come back to an edge with speed to spare.
+    for (const auto& [start, coasting] : {std::pair{-2600, 0.05}, std::pair{-260, 2.0}}) {
+        for (const auto script : {&InertialSoftBoundedValue::niceMoveTo, &InertialSoftBoundedValue::linearMoveTo}) {
+            for (double duration : {0, 1}) {
+                SCOPED_TRACE(testing::Message() << start << " " << duration);
+                axis.setValue(start);
+                axis.moveStart();
+                move(55);
+                release(0);
+                run(coasting);
+                (axis.*script)(-4000, duration);
+                EXPECT_EQ(run(3).back(), -4000);
+            }
+        }
+    }
+}
+
 TEST_F(Axis, ContentSmallerThanItsViewHasOneFreeValue) {
     InertialSoftBoundedValue y;
     initializeSoftBoundedXY(axis, y, {400, 200}, {100, 50}, ScrollingDirection::BOTH, 0.05, 0.1, 900);

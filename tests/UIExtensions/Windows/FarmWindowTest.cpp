@@ -44,6 +44,28 @@ TEST_F(FarmWindowTest, GrowsAndFadesInThenShrinksAndFadesOut) {
     EXPECT_EQ(popup->getReferenceCount(), 1u);
 }
 
+TEST_F(FarmWindowTest, AllItShowsFadesWithItAndEndsUpAsItWasMade) {
+    Popup* popup = Window::show<Popup>("p");
+    Node *root = Node::create(), *glass = Node::create(), *caption = Node::create();  // as a layout's: no cascade
+    popup->addChild(root);
+    root->addChild(glass);
+    glass->addChild(caption);
+    glass->setOpacity(100);
+    const auto shown = [&] {
+        return std::pair<int, int>(glass->getDisplayedOpacity(), caption->getDisplayedOpacity());
+    };
+
+    step(1, 0);
+    step(1, 0.2f);
+    EXPECT_EQ(shown(), std::pair(86, 221));
+    wait(0.2f);
+    EXPECT_EQ(shown(), std::pair(100, 255));
+    popup->clcClose(nullptr);
+    step(1, 0);
+    step(1, 0.075f);
+    EXPECT_NEAR(caption->getDisplayedOpacity(), 33, 1);
+}
+
 TEST_F(FarmWindowTest, WithoutAnimationItOpensAndClosesAtOnce) {
     Popup* popup = Window::show<Popup>("p", NoAnimation);
     EXPECT_TRUE(popup->getIsOpened());

@@ -35,6 +35,12 @@ protected:
         fightToTheEnd();
         return settle() && finished.back().hasSurvived(user().uid);
     }
+
+    Amf storedUser() {
+        Amf record;
+        server->play([&](demo::Turn& turn) { record = turn.user(user().uid); });
+        return record;
+    }
 };
 
 TEST_F(Campaign, ANewUserWinsTheTutorialsBattlesAndSpendsHisRewards) {
@@ -112,6 +118,31 @@ TEST_F(Campaign, AfterTheLastPointHeGoesRoundTheMap) {
     expectSameAfterFreshLogin();
 }
 
+TEST_F(Campaign, AnUpgradeOutlastsABrokenConnectionWhereverItBreaks) {
+    enum Break { BeforeTheRequest, BeforeTheAnswer, AfterTheAnswer };
+    open(demo::NewUsers::Veterans);
+    for (const auto& [perkId, moment] : {std::pair{1, BeforeTheRequest}, {2, BeforeTheAnswer}, {3, AfterTheAnswer}}) {
+        SCOPED_TRACE(moment);
+        const int reconnectsBefore = reconnects;
+        const int capsLeft = caps() - user().perksController->getNextLevel(perkId).price.getCount();
+        user().perksController->requestUpgradePerk(perkId);
+        if (moment == BeforeTheAnswer) {
+            link.holdsAnswers = true;
+            waitUntil([&, id = perkId] { return storedUser().at("perks").isSet(std::to_string(id)); });
+        } else if (moment == AfterTheAnswer) {
+            ASSERT_TRUE(settle());
+        }
+        link.cut();
+        link.holdsAnswers = false;
+
+        ASSERT_TRUE(settle());
+        EXPECT_EQ(reconnects, reconnectsBefore + 1);
+        EXPECT_EQ(user().perksController->getLevelNum(perkId), 1);
+        EXPECT_EQ(caps(), capsLeft);
+    }
+    expectSameAfterFreshLogin();
+}
+
 // The client applies the stored answer on top of user data that has the award in it already.
 TEST_F(Campaign, AnAwardWhoseAnswerWasLostCountsOnce) {
     shortenBattles();
@@ -119,13 +150,8 @@ TEST_F(Campaign, AnAwardWhoseAnswerWasLostCountsOnce) {
     battles().requestSoloCampaignStart({});
     ASSERT_TRUE(settle());
     while (finished.empty()) HeadlessLauncher::frame(0.25f);
-    const auto isFighting = [&] {
-        bool fighting = false;
-        server->play([&](demo::Turn& turn) { fighting = turn.user(user().uid).isSet("fight"); });
-        return fighting;
-    };
     link.holdsAnswers = true;
-    waitUntil([&] { return !isFighting(); });
+    waitUntil([&] { return !storedUser().isSet("fight"); });
     link.cut();
     link.holdsAnswers = false;
 

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <climits>
+#include <random>
 
+#include "GameLogic/Damaged.h"
 #include "server/Sessions.h"
 #include "server/rules/GameRules.h"
 #include "server/rules/Lobby.h"
@@ -11,26 +13,29 @@
 
 namespace {
 
-using Record = std::map<std::string, Amf>;
-using List = std::vector<Amf>;
-using Texts = std::vector<std::string>;
-
 constexpr int start = 1'700'000'000;
 
 struct User : demo::Link {
     void send(const Amf& message) override {
-        if (message.isSet("sq")) {
-            answer = message;
-        } else {
-            for (const Amf& event : message.at("ev").vecValue()) events.push_back(event.getString("ec", ""));
-        }
+        if (message.isSet("sq")) answer = message;
+        follow(message);
+        forEachByIndex(message.at("ev"), [&](const Amf& event) {
+            if (!message.isSet("sq")) events.push_back(event.getString("ec", ""));
+            follow(event);
+        });
+    }
+    void follow(const Amf& news) {
+        if (news.at("data").isSet("fightData")) status = news.at("data").at("fightData").getInt("status", -1);
+        if (news.isSet("coopFight")) status = news.at("coopFight").getInt("status", -1);
+        if (news.at("data").isSet("nextRotationPoint") && status == 3) status = 0;  // he has ended his fight
     }
     void close() override {}
     Texts heard() { return std::exchange(events, {}); }
 
     int id = 0;
-    Amf answer;    // the last
-    Texts events;  // their codes
+    Amf answer;      // the last
+    Texts events;    // their codes
+    int status = 0;  // of his co-op match, by the last word that he has of it
 };
 using Who = std::shared_ptr<User>;
 
@@ -191,6 +196,18 @@ TEST_F(RulesTest, EnergyCountsFromWhenTheClientSpentIt) {
     EXPECT_FALSE(fightAsOf(start + 3000));
 }
 
+TEST_F(RulesTest, AClockThatJumpsToAndFroBringsNoEnergySooner) {
+    sections["userSettings"]["skills"]["energyCap"] = 1;
+    serve();
+    const Who ann = logIn("ann");
+    pass(1000);
+    ask(ann, "purchaseBooster", {{"boosterId", 2}, {"count", 1}});  // shows that his time has come so far
+    Record request = at(1);
+    request["uniqid"] = std::to_string(start + 950) + ";1";
+    ask(ann, "startFightCampaignSingle", request);
+    EXPECT_EQ(data(ann).at("regeneration").at("money").getInt("5", 0), start + 1120);
+}
+
 TEST_F(RulesTest, OnlyWhoIsFreeIsInvited) {
     serve(demo::NewUsers::Beginners);
     const Who owner = logIn("owner"), pupil = logIn("pupil"), fighter = logIn("fighter");
@@ -289,6 +306,75 @@ TEST_F(RulesTest, AFightThatRanOutWhileHeWasAwayIsLost) {
     const Amf back = logIn("owner")->answer.at("ev")[0];
     EXPECT_EQ(back.at("coopFight").getInt("status", -1), 0);
     EXPECT_EQ(back.at("map").getInt("lastPoint", 0), 1);
+}
+
+// The end of the old search reaches him behind the answer that begins the new one.
+TEST_F(RulesTest, WhoQueuesAgainBeforeATickHasEndedHisSearchKnowsThatHeSearches) {
+    serve();
+    const Who owner = logIn("owner");
+    ask(owner, "coopQueueIn", at(1));
+    now += demo::Lobby::searchSeconds;
+    ask(owner, "coopQueueIn", at(1));
+    EXPECT_EQ(owner->status, 1);
+}
+
+TEST_F(RulesTest, AnyRequestsInAnyOrderLeaveEverybodyKnowingWhereHeStands) {
+    sections["battleSettings"]["coopFightMaxDiration"] = 60;
+    sections["userSettings"]["skills"]["energySeconds"] = 5;
+    serve();
+    const std::vector<Who> users{logIn("ann"), logIn("bob"), logIn("cat")};
+    const Texts commands{"buyEnergy",
+                         "purchaseBooster",
+                         "upgradePerk",
+                         "upgradeAbility",
+                         "startFightCampaignSingle",
+                         "finishFightCampaignSingle",
+                         "resurrectFight",
+                         "cancelResurrectFight",
+                         "coopFinishFight",
+                         "coopQueueIn",
+                         "coopQueueOut",
+                         "coopAcceptInvite",
+                         "coopRejectInvite",
+                         "coopStartFight"};
+    const auto nextStep = [](const Amf& user) -> std::string {
+        if (user.at("coopInvite").isSet("inviteId")) return "coopAcceptInvite";
+        const int stage = user.at("coopFight").getInt("status", 0);
+        if (stage >= 2) return stage == 2 ? "coopStartFight" : "coopFinishFight";
+        return user.getInt("uid", 0) == 1 ? "coopQueueIn" : "finishFightCampaignSingle";  // to be free to help
+    };
+    std::mt19937 dice(1);
+    std::set<int> statusesMet;
+
+    for (int round = 0; round < 150; ++round) {
+        const Who& user = users[dice() % users.size()];
+        const Amf before = data(user);
+        const std::string command = dice() % 2 ? commands[dice() % commands.size()] : nextStep(before);
+        Record request = result(1, user, dice() % 2);
+        request["inviteId"] = before.at("coopInvite").at("inviteId");
+        request["boosters"] = List(dice() % 4 == 0, 1);
+        for (const char* key : {"pointId", "boosterId", "count", "perkId", "heroId", "abilityId", "resurrectNumber"}) {
+            request[key] = 1;
+        }
+        for (auto& [key, value] : request) value = damaged(value, 10, dice);
+        SCOPED_TRACE(std::to_string(round) + " " + command + Amf(request).dump());
+
+        const int pause = dice() % 8 == 0 ? dice() % 60 : 0;
+        now += pause;
+        const std::string error = errorOf(user, command, request);
+        sessions->tick();
+
+        for (const Who& one : users) {
+            const int believed = one->status;
+            ASSERT_EQ(believed, status(one)) << "user " << one->id;
+            statusesMet.insert(believed);
+        }
+        // A helper whose confirmation is refused is let go.
+        if (!error.empty() && error != "ERROR_BAD_FIGHTID" && pause == 0) {
+            ASSERT_EQ(data(user).dump(), before.dump());
+        }
+    }
+    EXPECT_EQ(statusesMet, (std::set{0, 1, 2, 3}));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "EngineTest.h"
+#include "support/ZipArchive.h"
 
 using namespace engine;
 namespace fs = std::filesystem;
@@ -116,4 +117,69 @@ TEST_F(Files, MakesAndRemovesFolders) {
 TEST_F(Files, JoinsANameToTheFolderOfAnotherFile) {
     EXPECT_EQ(files.fullPathFromRelativeFile("p0.png", "assets/fonts/big.fnt"), "assets/fonts/p0.png");
     EXPECT_EQ(files.fullPathFromRelativeFile("p0.png", "big.fnt"), "p0.png");
+}
+
+TEST_F(Files, FindsTheAssetsOfAnArchiveAfterAllOthers) {
+    const std::string large(100000, 'z');
+    ZipArchive archive;
+    archive.add("assets/", "");
+    archive.add("assets/a.png", "archived");
+    archive.add("assets/b.png", "archived");
+    archive.add("assets/sml/b.png", "archived small");
+    archive.add("assets/audio/large.ogg", large, true);
+    archive.add("assets/empty", "");
+    archive.add("other.txt", "no resource");
+    write("main.obb", archive.bytes());
+    write("run/assets/a.png", "packed");
+    files.setSearchPaths({root + "save/", "assets/sml/", "assets/", ""});
+
+    EXPECT_TRUE(files.openArchive(root + "main.obb"));
+    EXPECT_EQ(files.getStringFromFile("a.png"), "packed");
+    EXPECT_EQ(files.getStringFromFile("b.png"), "archived small");
+    EXPECT_EQ(files.getStringFromFile("assets/b.png"), "archived");
+    EXPECT_TRUE(files.getStringFromFile(files.fullPathForFilename("audio/large.ogg")) == large);
+    EXPECT_TRUE(files.isFileExist("empty"));
+    EXPECT_TRUE(files.isDirectoryExist("audio"));
+    EXPECT_FALSE(files.isFileExist("other.txt"));
+    EXPECT_FALSE(files.isFileExist("assets/../stamp"));
+
+    EXPECT_FALSE(files.openArchive(""));
+    EXPECT_FALSE(files.isFileExist("b.png"));
+}
+
+TEST_F(Files, UnpacksAnArchiveAgainOnlyWhenItHasChanged) {
+    ZipArchive first, second;
+    first.add("assets/old.txt", "old");
+    second.add("assets/newer.txt", "newer");
+    write("main.obb", first.bytes());
+    files.openArchive(root + "main.obb");
+    std::ofstream(files.fullPathForFilename("assets/old.txt")) << "marked";
+    EXPECT_TRUE(files.openArchive(root + "main.obb"));
+    EXPECT_EQ(files.getStringFromFile("assets/old.txt"), "marked");
+
+    write("main.obb", second.bytes());
+    EXPECT_TRUE(files.openArchive(root + "main.obb"));
+    EXPECT_FALSE(files.isFileExist("assets/old.txt"));
+    EXPECT_EQ(files.getStringFromFile("assets/newer.txt"), "newer");
+
+    write("main.obb", "no archive at all, though long enough for one");
+    EXPECT_FALSE(files.openArchive(root + "main.obb"));
+    EXPECT_FALSE(files.isFileExist("assets/newer.txt"));
+}
+
+TEST_F(Files, WritesNoEntryThatClimbsOutOrIsDamaged) {
+    ZipArchive archive;
+    for (const char* name : {"assets/../bad", "assets/../../bad", "assets/x/../../../../bad", "../bad", "/bad"}) {
+        archive.add(name, "x");
+    }
+    archive.add(std::string("assets/bad\0.png", 15), "x");
+    archive.add("assets/changed/bad", "right", false, -1, "wrong");
+    archive.add("assets/longer/bad", std::string(100000, 'z'), true, 10);
+    archive.add("assets/shorter/bad", "x", false, 2);
+    archive.add("assets/..good..", "good");
+    write("main.obb", archive.bytes());
+
+    for (int start = 0; start < 2; ++start) EXPECT_FALSE(files.openArchive(root + "main.obb"));
+    EXPECT_EQ(files.getStringFromFile("assets/..good.."), "good");
+    for (const auto& entry : fs::recursive_directory_iterator(root)) EXPECT_NE(entry.path().filename(), "bad") << entry;
 }

@@ -1,5 +1,6 @@
 #include "QK/KORV/android/EasyJNI.h"
 
+#include "QK/KORV/android/LocalRef.h"
 #include "android/log.h"
 
 EasyJNI::Call::Call(const std::string& classPath, const std::string& method, const std::string& arguments,
@@ -17,7 +18,7 @@ EasyJNI::Call::Call(const std::string& classPath, const std::string& method, con
 
 EasyJNI::Call::~Call() {
     if (!found) return;
-    if (env->ExceptionCheck()) env->ExceptionClear();  // else the next call of Java would end the application
+    korv::threw(env);
     for (jobject reference : localRefs) env->DeleteLocalRef(reference);
 }
 
@@ -27,7 +28,4 @@ jstring EasyJNI::Call::convert(const std::string& text) {
     return javaText;
 }
 
-std::string EasyJNI::Call::take(jobject text) {
-    localRefs.push_back(text);
-    return java::JniHelper::jstring2string(static_cast<jstring>(text));
-}
+std::string EasyJNI::Call::take(jobject text) { return korv::LocalRef(env, text).text(); }

@@ -42,6 +42,12 @@ void LongTouchButton::setVisible(bool value) {
 }
 
 void LongTouchButton::processLongTouch() {
+    // The controller tells a disabled or hidden button nothing, not even that the finger has lifted.
+    if (repeatFunctor && !(isEnabled && isVisibleInTree())) {
+        processRelease({});
+        return stopRepeating();
+    }
+
     // The action may close the window, and with it free both.
     const RefPtr<LongTouchButton> alive = this;
     const RefPtr<RefCounted> receiver = getTarget();

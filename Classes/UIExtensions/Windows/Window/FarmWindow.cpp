@@ -26,6 +26,15 @@ constexpr int touchPriority = 1;  // after all buttons
 
 IntervalAction* eased(IntervalAction* action) { return EaseIn::create(action, 0.2f); }
 
+// The nodes of a layout keep their opacity from their children, and would stop the popup's fade at the root. So the
+// children of such nodes are handed the fade alone, which leaves each as it was made once the popup is opaque.
+void passFadeDown(const Node* node, uint8_t fade) {
+    for (Node* child : node->getChildren()) {
+        if (!node->isCascadeOpacityEnabled()) child->updateDisplayedOpacity(fade);
+        passFadeDown(child, fade);
+    }
+}
+
 }  // namespace
 
 FarmWindow::FarmWindow() {
@@ -134,6 +143,11 @@ void FarmWindow::safeRemove() {
     removeAllChildren();
     WindowManager::instance()->removeWindow(this);
     release();
+}
+
+void FarmWindow::updateDisplayedOpacity(uint8_t parentOpacity) {
+    Window::updateDisplayedOpacity(parentOpacity);
+    passFadeDown(this, getDisplayedOpacity());
 }
 
 // Among other windows.

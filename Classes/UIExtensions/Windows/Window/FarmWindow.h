@@ -31,6 +31,8 @@ public:
     virtual std::string openingWindowSound() const { return "OpeningWindow"; }
     virtual std::string closingWindowSound() const { return "ClosingWindow"; }
 
+    void updateDisplayedOpacity(uint8_t parentOpacity) override;  // reaches all that the popup shows
+
     void setVisible(bool value) override;  // the shade, too
     void enableButtons() override;
     void disableButtons() override;

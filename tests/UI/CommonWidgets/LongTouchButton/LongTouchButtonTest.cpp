@@ -69,6 +69,21 @@ TEST_F(LongTouch, LiftingElsewhereOrHidingEndsTheRepeats) {
     EXPECT_EQ(callsWithin(1), 0);
 }
 
+TEST_F(LongTouch, TheRepeatsEndWhenTheLiftCanNoLongerBeHeard) {
+    ButtonsController* buttons = window->getButtonsController();
+    const std::function<void(bool)> switches[] = {[&](bool on) { buttons->setButtonEnabled(0, on); },
+                                                  [&](bool on) { buttons->setVisible(on); }};
+    for (const auto& setUsable : switches) {
+        press(centreOf(button));
+        ASSERT_EQ(callsWithin(0.55f), 1);
+        setUsable(false);
+        lift(centreOf(button));
+        EXPECT_EQ(callsWithin(1), 0);
+        setUsable(true);
+        EXPECT_EQ(callsWithin(1), 0);
+    }
+}
+
 TEST_F(LongTouch, ARepeatMayFreeItsButton) {
     window->removesButton = true;
     press(centreOf(button));

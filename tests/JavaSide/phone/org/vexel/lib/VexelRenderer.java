@@ -1,0 +1,6 @@
+package org.vexel.lib;
+
+public class VexelRenderer {
+    public static native void nativeSurfaceCreated();
+    public static native void nativeStopGame();
+}
