@@ -138,6 +138,8 @@ function(gravetide_fuzzer name)
     endif()
     gravetide_program(${name} ${ARG_UNPARSED_ARGUMENTS})
     target_link_options(${name} PRIVATE -fsanitize=fuzzer)
-    add_test(NAME ${name} COMMAND ${name} -runs=${ARG_RUNS} -seed=1 ${length} -timeout=10 -rss_limit_mb=1024
+    # Leaks are looked for once, at the end, not after each run that has left something in a singleton.
+    add_test(NAME ${name}
+        COMMAND ${name} -runs=${ARG_RUNS} -seed=1 ${length} -timeout=10 -rss_limit_mb=1024 -detect_leaks=0
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 endfunction()

@@ -6,6 +6,7 @@
 
 #include "Mixer/Decoders/AddSound.h"
 #include "Mixer/MixerState.h"
+#include "Mixer/OutOfMemory.h"
 
 bool _Mix_effects_max_speed = false;
 
@@ -26,6 +27,7 @@ int fail(const char* error) {
 
 const uint8_t* buildVolumeTable(int silence) {
     if (volumeTable.empty()) {
+        if (!hasMemoryFor([] { volumeTable.reserve(256 * 256); })) return nullptr;
         for (int volume = 0; volume < 256; ++volume) {
             for (int sample = -128; sample < 128; ++sample) {
                 volumeTable.push_back(static_cast<uint8_t>(volume * sample / 255 + silence));
@@ -47,8 +49,7 @@ int _Mix_RegisterEffect_locked(int channel, MixEffectProcess process, MixEffectD
     std::vector<MixEffect>* effects = effectsOf(channel);
     if (!effects) return fail("Invalid channel number");
     if (!process) return fail("NULL effect callback");
-    effects->push_back({process, done, userData});
-    return 1;
+    return hasMemoryFor([&] { effects->push_back({process, done, userData}); });
 }
 
 int _Mix_UnregisterEffect_locked(int channel, MixEffectProcess process) {

@@ -7,6 +7,7 @@
 #include "Mixer/Decoders/WavStream.h"
 #include "Mixer/Midi/MidiSynth.h"
 #include "Mixer/MixerState.h"
+#include "Mixer/OutOfMemory.h"
 
 namespace {
 
@@ -337,8 +338,7 @@ int Mix_SetMusicCMDCh(const char* command, int channel) {
     const DeviceLock lock;
     Mix_HaltMusicCh(musicOn(channel));
     mixer.musicCommand.reset();
-    if (command) mixer.musicCommand = command;
-    return 0;
+    return !command || hasMemoryFor([&] { mixer.musicCommand = command; }) ? 0 : -1;
 }
 
 void Mix_HookMusicCh(MixMusicHook hook, void* userData) {

@@ -9,8 +9,9 @@ namespace {
 
 class OggMusic : public MusicDecoder {
 public:
-    explicit OggMusic(OggStream* stream) : stream(stream) {}
+    OggMusic(SDL_RWops* source, bool freeSource) : stream(OGG_new_RW(source, freeSource)) {}
     ~OggMusic() override { OGG_delete(stream); }
+    bool isLoaded() const { return stream; }
 
     int getDurationMs() const override { return OGG_duration(stream); }
     void start() override { OGG_play(stream); }
@@ -30,8 +31,9 @@ private:
 
 class WavMusic : public MusicDecoder {
 public:
-    explicit WavMusic(WavStream* stream) : stream(stream) {}
+    WavMusic(SDL_RWops* source, bool freeSource) : stream(WAVStream_LoadSong_RW(source, freeSource)) {}
     ~WavMusic() override { WAVStream_FreeSong(stream); }
+    bool isLoaded() const { return stream; }
 
     int getDurationMs() const override { return WAVStream_Duration(stream); }
     void start() override { WAVStream_Start(stream); }
@@ -44,14 +46,22 @@ private:
     WavStream* const stream;
 };
 
+SynthSong* loadSong(SDL_RWops* source, bool freeSource) {
+    const DeviceLock lock;  // reading sets up the channels of the synthesiser, which may be playing
+    SynthSong* song = mixer.midiAvailable ? MidiSynth_LoadSong_RW(source, freeSource) : nullptr;
+    if (!song) SDL_SetError("%s", MidiSynth_Error());
+    return song;
+}
+
 // All songs share the one synthesiser, which may be gone when the mixer has been opened anew.
 class MidiMusic : public MusicDecoder {
 public:
-    explicit MidiMusic(SynthSong* song) : song(song) {}
+    MidiMusic(SDL_RWops* source, bool freeSource) : song(loadSong(source, freeSource)) {}
     ~MidiMusic() override {
         const DeviceLock lock;
         MidiSynth_FreeSong(song);
     }
+    bool isLoaded() const { return song; }
 
     int getDurationMs() const override { return song->durationMs; }
     void start() override {
@@ -74,16 +84,11 @@ private:
     SynthSong* const song;
 };
 
-SynthSong* loadSong(SDL_RWops* source, bool freeSource) {
-    const DeviceLock lock;  // reading sets up the channels of the synthesiser, which may be playing
-    SynthSong* song = mixer.midiAvailable ? MidiSynth_LoadSong_RW(source, freeSource) : nullptr;
-    if (!song) SDL_SetError("%s", MidiSynth_Error());
-    return song;
-}
-
-template <class Decoder, class Stream>
-std::unique_ptr<MusicDecoder> wrap(Stream* stream) {
-    return stream ? std::make_unique<Decoder>(stream) : nullptr;
+// The decoder's own memory is taken first: once the stream has taken the source over, nothing may fail.
+template <class Decoder>
+std::unique_ptr<MusicDecoder> load(SDL_RWops* source, bool freeSource) {
+    auto decoder = std::make_unique<Decoder>(source, freeSource);
+    return decoder->isLoaded() ? std::move(decoder) : nullptr;
 }
 
 }  // namespace
@@ -91,11 +96,11 @@ std::unique_ptr<MusicDecoder> wrap(Stream* stream) {
 std::unique_ptr<MusicDecoder> MusicDecoder::create(MixMusicType type, SDL_RWops* source, bool freeSource) {
     switch (type) {
         case MUS_OGG:
-            return wrap<OggMusic>(OGG_new_RW(source, freeSource));
+            return load<OggMusic>(source, freeSource);
         case MUS_WAV:
-            return wrap<WavMusic>(WAVStream_LoadSong_RW(source, freeSource));
+            return load<WavMusic>(source, freeSource);
         case MUS_MIDI:
-            return wrap<MidiMusic>(loadSong(source, freeSource));
+            return load<MidiMusic>(source, freeSource);
         default:
             SDL_SetError("Unrecognized music format");
             return nullptr;

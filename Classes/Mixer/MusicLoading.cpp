@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Mixer/MixerState.h"
+#include "Mixer/OutOfMemory.h"
 
 namespace {
 
@@ -73,16 +74,18 @@ _Mix_Music* Mix_LoadMUSType_RW(SDL_RWops* source, MixMusicType type, bool freeSo
     }
     const int64_t start = SDL_RWtell(source);
     if (type == MUS_NONE) type = detect_music_format(source);
-    std::unique_ptr<MusicDecoder> decoder = type == MUS_NONE ? nullptr : MusicDecoder::create(type, source, freeSource);
-    if (!decoder) {
+    std::unique_ptr<_Mix_Music> music;
+    const auto load = [&] {
+        music = std::make_unique<_Mix_Music>();
+        music->decoder = MusicDecoder::create(type, source, freeSource);
+    };
+    if (type == MUS_NONE || !hasMemoryFor(load) || !music->decoder) {
         freeSource ? SDL_RWclose(source) : SDL_RWseek(source, start, RW_SEEK_SET);
         return nullptr;
     }
-    auto* music = new _Mix_Music;
     music->type = type;
-    music->durationMs = decoder->getDurationMs();
-    music->decoder = std::move(decoder);
-    return music;
+    music->durationMs = music->decoder->getDurationMs();
+    return music.release();
 }
 
 MixMusicType Mix_GetMusicType(const _Mix_Music* music) { return music ? music->type : MUS_NONE; }

@@ -1,9 +1,11 @@
 #include <cstring>
 
 #include "Mixer/MixerState.h"
+#include "Mixer/OutOfMemory.h"
 
 int Mix_SetSoundFonts(const char* paths) {
-    mixer.soundFonts = paths ? std::optional<std::string>(paths) : std::nullopt;
+    if (paths) return hasMemoryFor([&] { mixer.soundFonts = paths; }, "Insufficient memory to set SoundFonts");
+    mixer.soundFonts.reset();
     return 1;
 }
 
@@ -18,7 +20,8 @@ int Mix_EachSoundFont(int (*visit)(const char*, void*), void* userData) {
         SDL_SetError("No SoundFonts have been requested");
         return 0;
     }
-    std::string copy = paths;
+    std::string copy;
+    if (!hasMemoryFor([&] { copy = paths; }, "Insufficient memory to iterate over SoundFonts")) return 0;
     char* rest = nullptr;
     for (char* path = strtok_r(copy.data(), ":;", &rest); path; path = strtok_r(nullptr, ":;", &rest)) {
         if (!visit(path, userData)) return 0;

@@ -28,6 +28,7 @@
 #include "QK/UniqData/QKUniqData.h"
 #include "Sound/SoundManager.h"
 #include "UI/ChoiceHero/ChoiceHeroWindow.h"
+#include "UI/Dev/DevWindow.h"
 #include "UI/Hub/HubWindow.h"
 #include "UI/OverBattle/CoopUIController.h"
 #include "UI/Reconnect/ReconnectWindow.h"
@@ -201,7 +202,11 @@ void Launcher::start() {
     if (started) return;  // the session calls back with each "userInfo"
 
     if (LoadingWindow* loading = Screens::findFirstWindow<LoadingWindow>()) loading->clcClose(nullptr);
-    openHub();
+    if (UserController::instance()->isAdmin) {
+        Window::show<DevWindow>();
+    } else {
+        openHub();
+    }
     CoopUIController::instance();
     started = true;
     Observer<GameLoadingProtocol>::notify(this, &GameLoadingProtocol::gameStarted, nullptr);

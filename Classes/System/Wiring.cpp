@@ -11,6 +11,7 @@
 #include "QK/Screen/EnginePlug.h"
 #include "QK/UniqData/QKUniqData.h"
 #include "System/Launcher.h"
+#include "UI/Dev/DevWindow.h"
 #include "UI/Reconnect/ReconnectWindow.h"
 #include "UI/Reconnect/WrongVerionWindow.h"
 #include "UIExtensions/QKBatch/QKBatch.h"
@@ -58,6 +59,7 @@ void wireScreens() {
     StrUtils::layOutLabelText = UiHtmlLabel::layOutLabelText;
     QKBatch::guiNode = [] { return Launcher::instance()->getGuiNode(); };
     ReconnectWindow::relaunch = [] { Launcher::instance()->relaunch(); };
+    DevWindow::loadStaticData = [] { Launcher::instance()->loadStaticData(); };
 }
 
 }  // namespace

@@ -83,6 +83,7 @@ void HeadlessLauncher::fullDisconnectWithFullReset(ReconnectReason, const std::s
     stage = Stage::Stopped;
     ++resetCount;
     resetCause = text;
+    loader.reset();  // or it would go on, and connect in the middle of the next start
     if (UserBattle::activeBattle) UserBattle::activeBattle->breakBattle();
 }
 

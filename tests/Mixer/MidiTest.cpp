@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Mixer/Midi/MidiFileReader.h"
 #include "Mixer/Midi/MidiSynth.h"
 #include "Mixer/Midi/SynthConfig.h"
+#include "Mixer/Midi/SynthPlayer.h"
 #include "Mixer/MidiFiles.h"
 #include "support/Folder.h"
 
@@ -185,4 +187,63 @@ TEST_F(MidiTest, PatchesLoopBothWaysAndWobble) {
     const Recording vibrato = playWith({1 | 4, 440'000, {0, 0, 0}, {0, 76, 64}});  // by a semitone
     EXPECT_NEAR(vibrato.part(4000, 2600).level(465) / fullLevel, 1, 0.05);
     EXPECT_NEAR(vibrato.part(15000, 2600).level(416) / fullLevel, 1, 0.05);
+}
+
+TEST(SynthVoice, ANoteReleasedAsItBouncesOffTheStartOfItsDataStaysInside) {
+    SynthOutput output;
+    output.open(44100, AUDIO_S16LSB, 1, 512);
+    PatchSample sample;
+    sample.data.assign(5, 1);
+    sample.length = sample.loopEnd = 4 * oneSample;
+    sample.modes = PatchSample::looping | PatchSample::bidirectional;
+    sample.sampleRate = 44100;
+    sample.rootFrequency = 1000;
+
+    SynthVoice voice;
+    voice.start(sample, 3000, output);
+    voice.setPitchBend(0);
+    voice.setLevel(512);  // an amplitude of 1
+    std::vector<int32_t> mix(7);
+    int16_t values[4];
+    voice.mixInto(mix.data(), 3, values);  // at 0, 3 and 2; the next step leads to -1, which is 1
+    voice.finish();
+    voice.mixInto(mix.data() + 3, 4, values);
+    EXPECT_EQ(mix, (std::vector<int32_t>{1, 1, 1, 1, 1, 0, 0}));
+    EXPECT_EQ(voice.state, SynthVoice::free);
+}
+
+TEST_F(MidiTest, ReadingAFileLeavesTheControllersOfThePlayingSong) {
+    const std::string playing = midiFile({{0, 0xB0, 7, 69, 0, 0x90, 1, 0, 24, 0x90, 69, 127, 127, 0xB0, 91, 0}});
+    const Music music(Mix_LoadMUS_RW(sourceOf(playing), true));
+    Mix_PlayMusicCh(music.get(), 1, 0);
+    device->mix(1);
+    const std::string next = midiFile({{0, 0x90, 60, 127}});
+    ASSERT_TRUE(Music(Mix_LoadMUS_RW(sourceOf(next), true)));
+    EXPECT_NEAR(device->mix(10).part(1000, 4000).level(440) / fullLevel, 0.5, 0.02);
+}
+
+TEST_F(MidiTest, OnlyAnXgSongFollowsTheDrumMap) {
+    for (const bool xg : {false, true}) {
+        PathList paths;
+        SynthOutput output;
+        output.open(44100, AUDIO_S16LSB, 2, 512);
+        InstrumentBanks banks;
+        banks.drumset[8] = std::make_unique<InstrumentBank>();
+        banks.drumset[0]->at(69).name = banks.drumset[8]->at(81).name = folder.path + "sine";
+        banks.xmap = {{XgDrumMapping::ofEffectsKit, {0, 69}, {0, 1}}, {XgDrumMapping::ofDrumKit, {0, 69}, {8, 81}}};
+
+        std::vector<int> track{0, 0x99, 69, 127, 127, 0xB0, 91, 0};
+        if (xg) track.insert(track.begin(), {0, 0xF0, 8, 0x43, 0x10, 0x4C, 0, 0, 0x7E, 0, 0xF7});
+        const std::string file = midiFile({track});
+        SynthSetup setup;
+        const auto song = read_midi_file(HeldSource(sourceOf(file), SDL_RWclose).get(), 44100, setup, banks);
+        ASSERT_TRUE(song);
+        EXPECT_EQ(banks.load_missing_instruments(paths, output), 0);
+
+        SynthPlayer player(output, banks, setup);
+        player.start(*song);
+        Recording out{std::vector<int16_t>(1024)};
+        player.play(reinterpret_cast<uint8_t*>(out.samples.data()), 512);
+        EXPECT_NEAR(out.length(), xg ? 200 : 400, 1);  // an octave higher, it is over in half the time
+    }
 }

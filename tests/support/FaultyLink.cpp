@@ -8,30 +8,53 @@
 #include <algorithm>
 #include <cerrno>
 #include <system_error>
+#include <utility>
 
 namespace {
 
 sockaddr_in localAddress(int port) { return {AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}, {}}; }
+
+void check(int result) {
+    if (result != 0) throw std::system_error(errno, std::generic_category(), "faulty link");
+}
 
 void sendAtOnce(int socket) {
     const int on = 1;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
 }
 
+int boundSocket(int port) {
+    const int bound = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    const int on = 1;
+    setsockopt(bound, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    const sockaddr_in address = localAddress(port);
+    check(bind(bound, reinterpret_cast<const sockaddr*>(&address), sizeof address));
+    return bound;
+}
+
 }  // namespace
 
-FaultyLink::FaultyLink(unsigned seed)
-    : dice(seed), listener(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address = localAddress(0);
+FaultyLink::FaultyLink(unsigned seed) : dice(seed), portKeeper(boundSocket(0)) {
+    sockaddr_in address{};
     socklen_t size = sizeof address;
-    auto* any = reinterpret_cast<sockaddr*>(&address);
-    if (bind(listener, any, size) != 0 || listen(listener, 64) != 0 || getsockname(listener, any, &size) != 0) {
-        throw std::system_error(errno, std::generic_category(), "faulty link");
-    }
+    check(getsockname(portKeeper, reinterpret_cast<sockaddr*>(&address), &size));
     ownPort = ntohs(address.sin_port);
 }
 
-FaultyLink::~FaultyLink() { close(listener); }
+FaultyLink::~FaultyLink() {
+    forwardTo(nowhere);
+    close(portKeeper);
+}
+
+void FaultyLink::forwardTo(int port) {
+    targetPort = port;
+    if (port == nowhere && listener >= 0) {
+        close(std::exchange(listener, -1));
+    } else if (port != nowhere && listener < 0) {
+        listener = boundSocket(ownPort);
+        check(listen(listener, 64));
+    }
+}
 
 FaultyLink::Connection::~Connection() {
     close(up.from);
@@ -40,7 +63,7 @@ FaultyLink::Connection::~Connection() {
 
 void FaultyLink::step(double time) {
     now = time;
-    acceptAll();
+    if (listener >= 0) acceptAll();
     connections.remove_if([this](Connection& one) { return !pass(one.up) || (!holdsAnswers && !pass(one.down)); });
 }
 

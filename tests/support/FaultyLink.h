@@ -27,7 +27,8 @@ public:
     FaultyLink(const FaultyLink&) = delete;
 
     int port() const { return ownPort; }
-    void forwardTo(int port) { targetPort = port; }  // while nobody listens there, connections are closed at once
+    static constexpr int nowhere = 0;  // new connections are refused, as they are at first
+    void forwardTo(int port);          // while nobody listens there, they are closed at once
 
     void step(double now);  // passes on what has come; never waits. Seconds, by any clock
     bool hasConnections() const { return !connections.empty(); }
@@ -56,9 +57,10 @@ private:
     bool strike();        // likewise
 
     std::mt19937 dice;
-    int listener;
+    const int portKeeper;  // a socket that is only bound, so that nobody takes the port while we refuse
+    int listener = -1;
     int ownPort = 0;
-    int targetPort = 0;
+    int targetPort = nowhere;
     std::list<Connection> connections;
     size_t bytesToFault = 0;  // 0: not drawn yet
     double now = 0;

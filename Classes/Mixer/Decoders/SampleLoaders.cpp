@@ -7,6 +7,7 @@
 #include "Mixer/Decoders/AiffChunks.h"
 #include "Mixer/Decoders/VorbisFile.h"
 #include "Mixer/MixerState.h"
+#include "Mixer/OutOfMemory.h"
 
 namespace {
 
@@ -80,9 +81,12 @@ MixSample* Mix_LoadWAV_RW(SDL_RWops* source, bool freeSource) {
     }
     const HeldSource held(source, {freeSource});
     if (!mixer.checkOpen()) return nullptr;
-    std::optional<DecodedSound> sound = decode(source);
-    if (!sound || !convertForDevice(*sound)) return nullptr;
-    return new MixSample{true, sound->data.release(), sound->length};
+    MixSample* sample = nullptr;
+    hasMemoryFor([&] {
+        std::optional<DecodedSound> sound = decode(source);
+        if (sound && convertForDevice(*sound)) sample = new MixSample{true, sound->data.release(), sound->length};
+    });
+    return sample;
 }
 
 MixSample* Mix_QuickLoad_WAV(uint8_t* image) {
@@ -104,7 +108,9 @@ MixSample* Mix_QuickLoad_WAV(uint8_t* image) {
 }
 
 MixSample* Mix_QuickLoad_RAW(uint8_t* memory, int length) {
-    return mixer.checkOpen() ? new MixSample{false, memory, length} : nullptr;
+    MixSample* sample = nullptr;
+    if (mixer.checkOpen()) hasMemoryFor([&] { sample = new MixSample{false, memory, length}; });
+    return sample;
 }
 
 std::optional<DecodedSound> Mix_LoadAIFF_RW(SDL_RWops* source, bool freeSource) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Mixer/Midi/SynthMessages.h"
+#include "Mixer/Midi/SynthSetup.h"
 
 namespace {
 
@@ -104,4 +105,13 @@ const PatchInstrument* InstrumentBanks::find(bool drums, int bank, int index) co
     const Banks& banks = drums ? drumset : tonebank;
     const PatchInstrument* own = banks[bank] ? (*banks[bank])[index].instrument.get() : nullptr;
     return own ? own : (*banks[0])[index].instrument.get();
+}
+
+Drum InstrumentBanks::mapXgDrum(int kit, Drum drum) const {
+    if (kit != drumKit && kit != effectsDrumKit) return drum;
+    const auto wanted = kit == drumKit ? XgDrumMapping::ofDrumKit : XgDrumMapping::ofEffectsKit;
+    for (const auto& [kind, from, to] : xmap) {
+        if (kind == wanted && from.set == drum.set && from.note == drum.note) return drumset[to.set] ? to : drum;
+    }
+    return drum;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "Mixer/Midi/PatchLoader.h"
 #include "Mixer/Midi/SynthTables.h"
@@ -16,6 +17,16 @@ struct BankEntry {
 };
 
 using InstrumentBank = std::array<BankEntry, midiValues>;  // by program; a drum set by note
+
+struct Drum {
+    int set, note;
+};
+
+// Where the patches have a drum that XG places elsewhere.
+struct XgDrumMapping {
+    enum Kind { ofDrumKit = 1, ofEffectsKit = 128, ofEffectsBank = 129 } kind;
+    Drum from, to;
+};
 
 // Which patch plays which program or drum, and those that are loaded. They stay from song to song, as far as the memory
 // allows.
@@ -33,8 +44,10 @@ public:
     void request(bool drums, int bank, int index);
     int load_missing_instruments(PathList& paths, const SynthOutput& output);  // gives how many failed
     const PatchInstrument* find(bool drums, int bank, int index) const;        // in bank 0 if need be; or null
+    Drum mapXgDrum(int kit, Drum drum) const;  // the drum itself, unless it is mapped to a set that is there
 
     Banks tonebank, drumset;
+    std::vector<XgDrumMapping> xmap;        // it belongs to a collection of patches, and we ship none
     int64_t max_patch_memory = 60'000'000;  // bytes; 0: no limit
 
 private:

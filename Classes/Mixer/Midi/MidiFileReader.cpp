@@ -323,6 +323,6 @@ void MidiFileReader::add(SynthEvent::Type type, int channel, int a, int b) {
 std::optional<SynthSong> read_midi_file(SDL_RWops* source, int outputRate, SynthSetup& setup, InstrumentBanks& banks) {
     MidiFileReader reader(source);
     if (!reader.read()) return {};
-    setup = reader.setup;
+    setup.replaceBy(reader.setup);
     return SongBuilder(outputRate, reader.division, setup, banks).build(reader.events);
 }

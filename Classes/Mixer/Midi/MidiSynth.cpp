@@ -54,8 +54,9 @@ const char* MidiSynth_Error() { return midisynth_error; }
 SynthSong* MidiSynth_LoadSong_RW(SDL_RWops* source, bool freeSource) {
     std::optional<SynthSong> song = read_midi_file(source, synth->output.rate, synth->setup, synth->banks);
     if (!song) return nullptr;
+    auto* loaded = new SynthSong(std::move(*song));
     if (freeSource) SDL_RWclose(source);
-    return new SynthSong(std::move(*song));
+    return loaded;
 }
 
 void MidiSynth_FreeSong(SynthSong* song) {

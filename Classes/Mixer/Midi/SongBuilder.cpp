@@ -131,8 +131,9 @@ bool SongBuilder::selectKit(const SynthEvent& event) {
 void SongBuilder::requestInstrument(const SynthEvent& noteOn) {
     const Selection& selection = selections[noteOn.channel];
     if (selection.kit != melodicKit) {
-        const int note = noteOn.a + setup.channels[noteOn.channel].transpose;
-        if (note >= 0 && note < midiValues) banks.request(true, selection.drumSet, note);
+        Drum drum{selection.drumSet, noteOn.a + setup.channels[noteOn.channel].transpose};
+        if (setup.xgMode) drum = banks.mapXgDrum(selection.kit, drum);
+        if (drum.note >= 0 && drum.note < midiValues) banks.request(true, drum.set, drum.note);
     } else if (selection.program != InstrumentBanks::defaultInstrumentProgram) {
         banks.request(false, selection.playsEffects ? availableEffectsBank() : selection.bank, selection.program);
     }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "Mixer/OutOfMemory.h"
+
 // The synthesiser keeps only its last message, be it an error or a remark.
 extern char midisynth_error[1024];
 void synthMessage(const char* format, ...) __attribute__((format(printf, 1, 2)));
@@ -13,7 +15,9 @@ bool isSafeAllocation(int64_t bytes);
 
 template <class T>
 bool safe_malloc(std::vector<T>& memory, int64_t count) {
-    if (!isSafeAllocation(count * static_cast<int64_t>(sizeof(T)))) return false;
-    memory.assign(static_cast<size_t>(count), T());
-    return true;
+    const int64_t bytes = count * static_cast<int64_t>(sizeof(T));
+    if (!isSafeAllocation(bytes)) return false;
+    if (hasMemoryFor([&] { memory.assign(static_cast<size_t>(count), T()); })) return true;
+    synthMessage("Sorry. Couldn't malloc %d bytes.", static_cast<int>(bytes));
+    return false;
 }

@@ -196,10 +196,20 @@ SynthVoice* SynthPlayer::stealVoice() {
     return softest;
 }
 
+const PatchInstrument* SynthPlayer::findInstrument(const SynthChannel& channel, int note) const {
+    if (channel.kit == melodicKit) return banks.find(false, channel.bank, channel.program);
+    if (setup.xgMode) {
+        const Drum mapped = banks.mapXgDrum(channel.kit, {channel.bank, note});
+        const std::unique_ptr<InstrumentBank>& set = banks.drumset[mapped.set];
+        if (set && (*set)[mapped.note].instrument) return (*set)[mapped.note].instrument.get();
+    }
+    return banks.find(true, channel.bank, note);
+}
+
 void SynthPlayer::startVoice(SynthVoice& voice, int channelNumber, int note, int velocity) {
     const SynthChannel& channel = setup.channels[channelNumber];
     const bool drums = channel.kit != melodicKit;
-    const PatchInstrument* instrument = banks.find(drums, channel.bank, drums ? note : channel.program);
+    const PatchInstrument* instrument = findInstrument(channel, note);
     if (!instrument) return;
     if (const size_t count = instrument->layers[0].left.size(); drums && !instrument->extended && count != 1) {
         synthMessage("Strange: percussion instrument with %d samples!", static_cast<int>(count));

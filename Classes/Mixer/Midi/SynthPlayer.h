@@ -28,6 +28,7 @@ private:
     void noteOn(int channel, int note, int velocity);
     void release(SynthVoice& voice) const;
     SynthVoice* stealVoice();
+    const PatchInstrument* findInstrument(const SynthChannel& channel, int note) const;  // or null
     void startVoice(SynthVoice& voice, int channel, int note, int velocity);
     void updatePitch(SynthVoice& voice) const;
     void updateLevel(SynthVoice& voice) const;

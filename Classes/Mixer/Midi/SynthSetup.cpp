@@ -15,6 +15,16 @@ void SynthChannel::reset(int defaultProgram) {
     program = defaultProgram;
 }
 
+void SynthChannel::takeSetupOf(const SynthChannel& read) {
+    kit = read.kit;
+    variationBank = read.variationBank;
+    transpose = read.transpose;
+    reverberation = read.reverberation;
+    chorusDepth = read.chorusDepth;
+    harmonicContent = read.harmonicContent;
+    brightness = read.brightness;
+}
+
 SynthSetup::SynthSetup() {
     for (int channel = 0; channel < midiChannels; ++channel) {
         if (drumchannels & 1u << channel) channels[channel].kit = drumKit;
@@ -22,4 +32,11 @@ SynthSetup::SynthSetup() {
             (*table)[channel].fill(-1);
         }
     }
+}
+
+void SynthSetup::replaceBy(const SynthSetup& read) {
+    std::array<SynthChannel, midiChannels> playing = channels;
+    for (int channel = 0; channel < midiChannels; ++channel) playing[channel].takeSetupOf(read.channels[channel]);
+    *this = read;
+    channels = playing;
 }

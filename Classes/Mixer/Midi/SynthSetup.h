@@ -16,7 +16,8 @@ struct SynthChannel {
     static constexpr int bendCentre = 8192;
 
     void resetControllers();
-    void reset(int defaultProgram);  // all but what the file has set up
+    void reset(int defaultProgram);              // all but what the file has set up
+    void takeSetupOf(const SynthChannel& read);  // the controllers of a song that is playing stay
 
     // Set up while the file is read.
     int kit = melodicKit;  // anything else plays drums
@@ -41,6 +42,7 @@ struct SynthSetup {
     using DrumTable = std::array<std::array<int8_t, midiValues>, midiChannels>;  // by channel and note; -1: not set
 
     SynthSetup();
+    void replaceBy(const SynthSetup& read);
 
     std::array<SynthChannel, midiChannels> channels;
     DrumTable drumvolume, drumpanpot, drumreverberation, drumchorusdepth;

@@ -150,15 +150,15 @@ int SynthVoice::resample(int16_t* out, int frames) {
             vibratoCounter = sample->vibratoControlRatio - 1;
             stepVibrato();
         }
-        if (loops) {
-            if (backwards ? position < sample->loopStart : position >= sample->loopEnd) wrapIntoLoop();
-        } else if (position >= sample->length) {
+        if (!loops && position >= sample->length) {
             if (isCopied || position > sample->length || position < oneSample) return i;
             out[i] = static_cast<int16_t>(sample->valueAt(position++ - oneSample));
             continue;
         }
         out[i] = static_cast<int16_t>(sample->valueAt(position));
         position += backwards ? -increment : increment;
+        // At once: by the next call the note may have been released, and must then lie inside its data.
+        if (loops && (backwards ? position < sample->loopStart : position >= sample->loopEnd)) wrapIntoLoop();
     }
     return frames;
 }

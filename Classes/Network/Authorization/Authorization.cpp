@@ -1,6 +1,5 @@
 #include "Network/Authorization/Authorization.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "GameLogic/Catalogue/ContentRestrictionsHolder.h"
@@ -40,14 +39,6 @@ Amf loginRequest(AuthAction action) {
     request["country"] = device->getCountry();
     request["config_platform"] = GameUtils::getCompressedBinaryDirName();
     return request;
-}
-
-// An error page may be printed. Anything else may be a part of a real answer, with the session's key in it.
-std::string bodyForLog(const std::string& body) {
-    const bool isText = std::none_of(body.begin(), body.end(), [](unsigned char byte) {
-        return byte < ' ' && byte != '\t' && byte != '\r' && byte != '\n';
-    });
-    return isText ? body : std::to_string(body.size()) + " bytes";
 }
 
 // The query of the long-poll URL may name the session as well as its key does.
@@ -161,7 +152,7 @@ void Authorization::sendAuthStage2(std::shared_ptr<Authorization>, bool transfer
     requestInFlight = false;
     QK_LOG("AUTHORISATION", "call sendAuthStage2 in main thread");
     if (!transferred) {
-        QKLog::logError(__FILE__, __func__, __LINE__, "Curl perform failed! Error returned: " + bodyForLog(body));
+        QKLog::logError(__FILE__, __func__, __LINE__, "Curl perform failed! Error returned: " + rawBodyForLog(body));
         onError(AuthError::ERROR_CURL_PERFORM, Amf());
         return;
     }

@@ -13,7 +13,6 @@ namespace {
 
 constexpr std::string_view packMarker = "pack";
 constexpr size_t fieldSize = 4;  // of a length or a size
-constexpr const char* bundleCommand = "bulkRequest";
 constexpr const char* bundleResult = "bulkRequestResult";
 
 std::string markerIf(bool compressed) { return std::string(compressed ? packMarker : ""); }
@@ -25,13 +24,16 @@ bool takeMarker(std::string_view& bytes) {
     return true;
 }
 
-// Appends the value as a message with its length.
-bool appendFrame(std::string& out, const Amf& value, bool compressed) {
-    const std::string message = encodeMessage(value, compressed);
-    char length[fieldSize];
-    Amf::encodeInt(static_cast<int>(message.size()), length);
-    out.append(length, fieldSize).append(message);
-    return !message.empty();
+std::string encodeMessage(const Amf& value, bool compressed) {
+    return compressed ? zlibCompress(value.serializeAmf()) : value.serializeAmf();
+}
+
+// As the message claims.
+size_t unpackedSize(std::string_view message, bool compressed) {
+    if (!compressed || message.size() < fieldSize) return message.size();
+    size_t size = 0;
+    for (size_t i = 0; i < fieldSize; ++i) size |= size_t(static_cast<unsigned char>(message[i])) << (8 * i);
+    return size;
 }
 
 int readLength(std::string_view bytes) {
@@ -112,17 +114,6 @@ std::string zlibCompress(std::string_view bytes) {
     return packed;
 }
 
-std::string encodeMessage(const Amf& value, bool compressed) {
-    return compressed ? zlibCompress(value.serializeAmf()) : value.serializeAmf();
-}
-
-size_t unpackedSize(std::string_view message, bool compressed) {
-    if (!compressed || message.size() < fieldSize) return message.size();
-    size_t size = 0;
-    for (size_t i = 0; i < fieldSize; ++i) size |= size_t(static_cast<unsigned char>(message[i])) << (8 * i);
-    return size;
-}
-
 bool decodeMessage(std::string_view message, bool compressed, Amf* value) {
     // Amf's own way with compressed bytes can't tell a cut value from one with bytes to spare.
     Amf::Bytes inflated;
@@ -144,8 +135,10 @@ bool ReadBudget::decode(std::string_view message, bool compressed, Amf* value) {
 }
 
 std::string socketFrame(const Amf& value, bool compressed) {
-    std::string frame = markerIf(compressed);
-    return appendFrame(frame, value, compressed) ? frame : "";
+    const std::string message = encodeMessage(value, compressed);
+    char length[fieldSize];
+    Amf::encodeInt(static_cast<int>(message.size()), length);
+    return message.empty() ? "" : markerIf(compressed).append(length, fieldSize).append(message);
 }
 
 FrameHeader readFrameHeader(std::string_view header, bool compressed) {
@@ -161,35 +154,14 @@ std::string postBody(const Amf& value, bool compressed) {
     return message.empty() ? "" : markerIf(compressed) + message;
 }
 
-bool readPostBody(std::string_view body, bool compressed, Amf* value) {
-    value->undef();
-    return (!compressed || takeMarker(body)) && decodeMessage(body, compressed, value);
-}
-
 Amf makeBundle(const std::vector<std::shared_ptr<const Amf>>& requests) {
     Amf bundle;
-    bundle["rc"] = bundleCommand;
+    bundle["rc"] = "bulkRequest";
     bundle["sq"] = bundleResult;
     Amf& list = bundle["requests"];
     list.array1();
     for (const auto& request : requests) list.add(*request);
     return bundle;
-}
-
-std::vector<Amf> requestsOf(const Amf& posted) {
-    if (posted.isNull()) return {};
-    if (posted.getString("rc", "") != bundleCommand) return std::vector<Amf>(1, posted);
-    const Amf& list = posted.at("requests");
-    return list.isArray() ? list.vecValue() : std::vector<Amf>();
-}
-
-std::string longPollBody(const std::vector<Amf>& messages, bool compressed) {
-    if (messages.empty()) return "";
-    std::string body = markerIf(compressed);
-    for (const Amf& message : messages) {
-        if (!appendFrame(body, message, compressed)) return "";
-    }
-    return body;
 }
 
 LongPollAnswer readLongPollBody(std::string_view body, bool compressed) {

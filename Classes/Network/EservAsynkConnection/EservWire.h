@@ -25,8 +25,6 @@ constexpr int maxMessageLength = 65239999;  // that a reader takes
 
 // Messages
 std::string zlibCompress(std::string_view bytes);  // the size, then the stream
-std::string encodeMessage(const Amf& value, bool compressed);
-size_t unpackedSize(std::string_view message, bool compressed);  // as it claims: ask before decoding a stranger's
 // False leaves the value undefined: never a part of a message. Bytes behind a complete value are ignored.
 bool decodeMessage(std::string_view message, bool compressed, Amf* value);
 
@@ -53,9 +51,7 @@ FrameHeader readFrameHeader(std::string_view header, bool compressed);  // of fr
 
 // HTTP, to the server. A POST holds one request, a bundle, or null as a probe; an empty one is a long poll.
 std::string postBody(const Amf& value, bool compressed);
-bool readPostBody(std::string_view body, bool compressed, Amf* value);
 Amf makeBundle(const std::vector<std::shared_ptr<const Amf>>& requests);
-std::vector<Amf> requestsOf(const Amf& posted);  // those of a bundle, none for a probe, else the request itself
 
 // HTTP, to the client.
 struct LongPollAnswer {
@@ -63,7 +59,6 @@ struct LongPollAnswer {
     std::string error;                           // not empty: the client must connect anew
     bool markerMissing = false;                  // no answer of the game server at all, but some error page
 };
-std::string longPollBody(const std::vector<Amf>& messages, bool compressed);
 LongPollAnswer readLongPollBody(std::string_view body, bool compressed);  // reports what is wrong with it
 
 }  // namespace EservWire

@@ -111,7 +111,8 @@ bool Curl::perform(std::string& answer) {
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, write_data);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, &answer);
     curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, header_callback);
-    curl_easy_setopt(handle, CURLOPT_HEADERDATA, &fileName);
+    curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);
+    headComplete = false;
     errorBuffer[0] = '\0';
     curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, errorBuffer);
     if (printLogs) QK_LOG("NET", "Request url: " << urlForLog(url));
@@ -127,7 +128,8 @@ bool Curl::perform(std::string& answer) {
     if (transfer.valid()) {
         if (transfer.wait_for(std::chrono::seconds(getWatchdogSeconds())) == std::future_status::ready) {
             readTransferDetails();
-            success = transfer.get() == CURLE_OK && isAnswer(httpCode);
+            // To libcurl, an answer that is cut off between its status and its length is a good one without a body.
+            success = transfer.get() == CURLE_OK && headComplete && isAnswer(httpCode);
             if (!success) logFailure(errorBuffer);
         } else {
             requestDetails["DETAILS"] = "Curl perform seems freezed!";
@@ -161,15 +163,19 @@ size_t Curl::write_data(char* bytes, size_t size, size_t count, void* answer) {
     return length;
 }
 
-size_t Curl::header_callback(char* bytes, size_t size, size_t count, void* fileName) {
-    constexpr std::string_view nameKey = "filename=";
+size_t Curl::header_callback(char* bytes, size_t size, size_t count, void* self) {
+    Curl& curl = *static_cast<Curl*>(self);
     const std::string_view line(bytes, size * count);
+    if (line.substr(0, 5) == "HTTP/") curl.headComplete = false;  // another head follows a redirect, or a status of 100
+    if (line == "\r\n" || line == "\n") curl.headComplete = true;
+
+    constexpr std::string_view nameKey = "filename=";
     const size_t key = line.find(nameKey);
     if (key == line.npos || line.find("Content-Disposition:") == line.npos) return line.size();
 
     const std::string_view name = line.substr(key + nameKey.size());
     try {
-        *static_cast<std::string*>(fileName) = name.substr(0, name.find_first_of("\r\n"));
+        curl.fileName = name.substr(0, name.find_first_of("\r\n"));
     } catch (const std::exception&) {
         return 0;
     }

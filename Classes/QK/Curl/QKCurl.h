@@ -51,7 +51,7 @@ private:
     friend class HttpLoader;
 
     static size_t write_data(char* bytes, size_t size, size_t count, void* answer);
-    static size_t header_callback(char* bytes, size_t size, size_t count, void* fileName);
+    static size_t header_callback(char* bytes, size_t size, size_t count, void* self);
 
     void readTransferDetails();
     void logFailure(const char* description) const;
@@ -63,6 +63,7 @@ private:
     std::string url;
     Amf requestDetails;             // texts about the transfers; a key stays until it is written again
     std::string fileName;           // from the answer's Content-Disposition, as it stood there
+    bool headComplete = false;      // the blank line behind the answer's headers has come
     curl_slist* headers = nullptr;  // ours
     int maxConnectTime = -1;        // seconds
     int maxRequestTime = -1;

@@ -119,10 +119,10 @@ TEST_F(HttpTransport, PollsAgainAndAgain) {
     EservTransport::pauseReading = [] { ++pauses; };
     ExpectedAsserts asserts;
     connect(true);
-    channel.answerPoll({200, EservWire::longPollBody({message("a"), message("b")}, true)});
+    channel.answerPoll({200, packedLongPoll({message("a"), message("b")})});
     channel.answerPoll({200, ""});
     channel.answerPoll({404, "<html>"});
-    channel.answerPoll({200, EservWire::longPollBody({message("c")}, true)});
+    channel.answerPoll({200, packedLongPoll({message("c")})});
     waitToHear(4);
     EXPECT_EQ(heard, (Texts{"true", "a", "b", "c"}));
     EXPECT_EQ(asserts.take(),

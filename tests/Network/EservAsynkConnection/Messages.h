@@ -27,6 +27,12 @@ inline std::string withLength(const std::string& bytes) {
     return std::string(length, 4) + bytes;
 }
 
+inline std::string packedLongPoll(const std::vector<Amf>& messages) {
+    std::string body = "pack";
+    for (const Amf& one : messages) body += withLength(EservWire::zlibCompress(one.serializeAmf()));
+    return body;
+}
+
 // A plain message of 30 kB that takes 100 MB: {sq: "bomb"}, with a list of one byte array and 9999 references to it.
 inline std::string referenceBomb() {
     std::string bytes = bytesOf("09 81 9c 21 05 73 71 06 09 62 6f 6d 62 01  0c 81 9c 21") + std::string(10000, 'x');

@@ -25,9 +25,6 @@ TEST(EservWire, WritesTheBytesThatTheServerKnows) {
     const std::string bundle = postBody(makeBundle({std::make_shared<const Amf>(ping("100;1"))}), false);
     EXPECT_EQ(bundle.size(), 100u);
     EXPECT_EQ(bundle.substr(0, 12), bytesOf("09 01 05 72 63 06 17 62 75 6C 6B 52"));
-
-    const std::string packed = "00 00 00 0D 01 00 00 00 78 9C 63 00 00 00 01 00 01 ";
-    EXPECT_EQ(longPollBody({Amf(), Amf()}, true), "pack" + bytesOf(packed + packed));
 }
 
 TEST(EservWire, ReadsALoginAnswerWholeOrNotAtAll) {
@@ -54,23 +51,6 @@ TEST(EservWire, BoundsTheLengthOfAFrame) {
     for (const char* length : {"03 E3 7B C0", "00 00 00 00", "FF FF FF FF"}) {
         EXPECT_EQ(readFrameHeader(bytesOf(length), false).fault, FrameHeader::WrongLength) << length;
     }
-}
-
-TEST(EservWire, TellsTheServerWhatWasPosted) {
-    for (const bool zip : {false, true}) {
-        const auto posted = [zip](const Amf& value) {
-            Amf read;
-            EXPECT_TRUE(readPostBody(postBody(value, zip), zip, &read));
-            Texts names;
-            for (const Amf& one : requestsOf(read)) names.push_back(one.getString("sq", "?"));
-            return names;
-        };
-        EXPECT_EQ(posted(Amf::Null), Texts{});
-        EXPECT_EQ(posted(message("a")), Texts{"a"});
-        EXPECT_EQ(posted(makeBundle({request("a"), request("b")})), (Texts{"a", "b"}));
-    }
-    Amf read;
-    EXPECT_FALSE(readPostBody(encodeMessage(message("a"), true), true, &read)) << "no marker";
 }
 
 TEST(EservWire, ReadsALongPollUpToItsFirstFault) {
@@ -121,7 +101,7 @@ TEST(EservWire, TakesTheAnswerToABundleApart) {
     bundle["ev"].add(object({{"0", message("c")}}));
     bundle["ev"]["keyed"] = object({{"0", message("never")}});
 
-    const auto messages = readLongPollBody(longPollBody({bundle}, true), true).messages;
+    const auto messages = readLongPollBody(packedLongPoll({bundle}), true).messages;
     ASSERT_EQ(namesOf(messages), (Texts{"a", "b", "c"}));
     EXPECT_EQ(messages[0]->dump(), object({{"sq", "a"}, {"tm", 100}, {"tms", 100.5}}).dump());
     EXPECT_EQ(messages[1]->getInt("tm", 0), 5);

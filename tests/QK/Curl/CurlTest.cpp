@@ -94,6 +94,22 @@ TEST(Curl, ClosesAKeptLinkWhenItGoes) {
     EXPECT_LT(server.receive(4096).size(), 4096u);  // returns only at the end of the stream
 }
 
+TEST(Curl, TakesNoAnswerThatIsCutOffAnywhere) {
+    const std::string whole = "HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 200 OK\r\nX: y\r\nContent-Length: 2\r\n\r\nok";
+    TcpListener server;
+    for (size_t length = 0; length <= whole.size(); ++length) {
+        std::thread client([&] {
+            std::string answer;
+            EXPECT_EQ(Curl("http://127.0.0.1:" + server.port).perform(answer), length == whole.size()) << length;
+        });
+        server.accept();
+        for (std::string request; request.find("\r\n\r\n") == request.npos;) request += server.receive(1);
+        server.send(whole.substr(0, length));
+        server.hangUp();
+        client.join();
+    }
+}
+
 TEST(Curl, TellsWhyATransferFailedButNotItsQuery) {
     ConsoleLog log;
     HttpListener server([](const Request&) { return Answer{500}; });

@@ -8,6 +8,7 @@
 #include "GameLogic/Loading/LoadingWindow.h"
 #include "QK/Observer/Observer.h"
 #include "UI/ChoiceHero/ChoiceHeroWindow.h"
+#include "UI/Dev/DevWindow.h"
 #include "UI/Hub/HubWindow.h"
 #include "UI/Reconnect/ReconnectWindow.h"
 #include "UI/Reconnect/WrongVerionWindow.h"
@@ -124,6 +125,21 @@ TEST_F(LauncherTest, AResetInTheFirstBattleClearsTheScreenAndTheTutorialGoesOnWi
     robot->waitFor<BattleWindow>();
     EXPECT_EQ(windows(), (Texts{"HubWindow", "BattleWindow"}));
     EXPECT_TRUE(TutorialOverlay::anyExist());
+}
+
+TEST_F(LauncherTest, AnAdminGetsTheDevelopersWindowAndMayLoadTheDataAnew) {
+    startServers({"--admins"});
+    startGame();
+    robot->waitFor<DevWindow>();
+    EXPECT_EQ(windows(), Texts{"DevWindow"});
+    EXPECT_FALSE(ClientBattle::activeBattle);
+    EXPECT_EQ(std::exchange(heard, {}), (Texts{"authphp", "eservconnect", "started"}));
+
+    ExpectedAsserts asserts;
+    robot->tap("UPD STATIC");
+    robot->waitUntil("the end of the load", [&] { return !heard.empty(); });
+    EXPECT_EQ(heard, Texts{"eservconnect"});
+    EXPECT_EQ(asserts.take().size(), 1u) << "the running session refuses a second connect";
 }
 
 TEST_F(LauncherTest, RefusesASecondLoginBesideTheFirstAndOneInARunningGame) {

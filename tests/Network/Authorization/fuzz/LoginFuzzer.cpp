@@ -71,7 +71,9 @@ std::string spelledAnswer(const uint8_t* bytes, size_t length) {
                                                 "ERROR_BAD_CLIENT_VERSION"};
     Amf answer(Amf::Array);
     answer["action"] = "connect_esrv";
-    for (size_t at = 0; at + 2 < length;) {
+    // One answer in four is of another kind, by one of the last words.
+    if (length > 0 && bytes[0] < 64) answer[bytes[0] % 2 ? "action" : "error"] = words.rbegin()[bytes[0] / 2 % 3];
+    for (size_t at = 1; at + 2 < length;) {
         Amf* value = &answer[words[bytes[at++] % words.size()]];
         const uint8_t choice = bytes[at++];
         const char* word = words[choice / 3 % words.size()];

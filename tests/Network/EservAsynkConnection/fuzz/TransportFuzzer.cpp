@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 
@@ -36,6 +37,22 @@ void readFromLongPoll(const std::string& body, bool zip) {
     for (const auto& message : answer.messages) require(message != nullptr);
 }
 
+// Chance alone never spells one. The values that the bytes begin with become its times, its result and its messages.
+std::string bundleAnswerOf(std::string_view bytes, uint8_t choice) {
+    static const char* const keys[] = {"tm", "tms", "rs", "err", "ev"};
+    Amf bundle = object({{"sq", "bulkRequestResult"}, {"rs", 1}, {"tm", 1}});
+    for (int i = 0; !bytes.empty(); ++i) {
+        Amf value;
+        bytes.remove_prefix(std::max(value.decode(bytes.data(), static_cast<int>(bytes.size()), false), 1));
+        if (i == 0) {
+            bundle[keys[choice % std::size(keys)]] = value;
+        } else {
+            bundle["ev"].add(i % 2 ? object({{"0", value}}) : value);
+        }
+    }
+    return bundle.serializeAmf();
+}
+
 }  // namespace
 
 // Any bytes from the server: as they are, as the content of a well-formed frame, or as the members of a bundle's
@@ -49,14 +66,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t length) {
 
     const bool zip = input[0] & 1;
     std::string bytes(input + 2, input + length);
-    if (input[0] & 2)
-        bytes =
-            "\x09\x01\x05sq\x06\x23"
-            "bulkRequestResult\x05rs\x04\x01\x05tm\x04\x01\x05"
-            "ev" +
-            bytes + "\x01";
+    if (input[0] & 2) bytes = bundleAnswerOf(bytes, input[1]);
     if (input[0] & 6) bytes = (zip ? "pack" : "") + withLength(zip ? EservWire::zlibCompress(bytes) : bytes);
     readFromLongPoll(bytes, zip);
     readFromSocket(bytes, zip, 8 + input[1] * 16, static_cast<ScriptedSocket::End>((input[0] >> 3) % 3));
+    ThreadManager::instance()->mainThreadRunloop(0);  // or what was read piles up
     return 0;
 }
