@@ -58,6 +58,7 @@ void Robot::frame() {
     const double gameTime = TimeUtils::getTime();
     device.readEvents();
     device.frame();
+    if (pace) return pace();
 
     // Other programs live in real time, and the game gives up on them by its own.
     const double seconds = TimeUtils::getTime() - gameTime;

@@ -37,6 +37,7 @@ public:
     // --- time, in the game's seconds
 
     void frame();
+    void setPace(std::function<void()> afterFrame) { pace = std::move(afterFrame); }  // instead of its own waiting
     void wait(double seconds);
     void waitUntil(const std::string& what, const std::function<bool()>& condition, double patience = 120);
     void waitForServer();  // until it has answered all that the game has asked
@@ -80,5 +81,6 @@ private:
     host::Device& device;
     const std::string pictureFolder;
     int pictureCount = 0;
+    std::function<void()> pace;
     double serverWait = 0;  // seconds since the server last owed nothing
 };

@@ -38,7 +38,6 @@ const BattlePlayer* hero() {
     return battle ? battle->getSelfPlayer() : nullptr;
 }
 
-bool canShoot() { return hero() && hero()->canAttack(); }
 bool canCast() { return hero() && hero()->canAbil(); }
 
 // Where to put the finger for a good shot: along its line, and inside the arena.
@@ -101,6 +100,8 @@ const Node& houseRow(Robot& robot, size_t index) {
 }  // namespace
 
 // --- in a battle
+
+bool canShoot() { return hero() && hero()->canAttack(); }
 
 void shoot(Robot& robot) {
     robot.waitUntil("the hero to be ready", canShoot);

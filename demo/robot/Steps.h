@@ -9,6 +9,7 @@ namespace steps {
 
 // --- in a battle
 
+bool canShoot();
 void shoot(Robot& robot);          // once, where most is hit
 void waitToDie(Robot& robot);      // with one poor shot, until the offer to rise
 void rise(Robot& robot);           // takes that offer

@@ -11,7 +11,7 @@
 #include <cerrno>
 #include <system_error>
 
-#include "relay/TcpNetwork.h"
+#include "relay/Link.h"
 
 namespace relay {
 
@@ -21,7 +21,7 @@ constexpr size_t MAX_PEERS = 500;
 constexpr size_t MAX_UNSENT = 8 << 20;  // bytes for one peer that doesn't read; a full room's events are less
 constexpr int64_t LINGER = 2000;        // ms for a peer to take its last frames
 
-int64_t now() { return TcpNetwork().now(); }
+int64_t now() { return Network::current().now(); }
 
 }  // namespace
 

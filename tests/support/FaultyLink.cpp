@@ -95,6 +95,7 @@ bool FaultyLink::pass(Way& way) {
     const ssize_t sent = send(way.to, way.held.data(), allowed, MSG_DONTWAIT | MSG_NOSIGNAL);
     if (sent < 0) return errno == EAGAIN;
     way.held.erase(0, sent);
+    bytesPassed += sent;
     if (!isBad) return true;
     bytesToFault -= sent;
     return bytesToFault > 0 || strike();

@@ -38,6 +38,7 @@ public:
     void stall(double seconds) { stallEnd = now + seconds; }
 
     int cuts = 0, stalls = 0, splits = 0;  // of its own choosing
+    size_t bytesPassed = 0;
 
 private:
     struct Way {

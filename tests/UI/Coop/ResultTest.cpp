@@ -121,6 +121,19 @@ TEST_F(Result, TheOwnersVictoryNamesHisHelper) {
     EXPECT_FALSE(battle());
 }
 
+// Until the server has answered, he who has left counts as fighting.
+TEST_F(Result, ALeftFightThatIsLaunchedAgainEndsWithTheAnswer) {
+    beginTogether(helping(Match::STATUS_FIGHTING));
+    lose();
+    CoopUIController::instance()->check();
+    ASSERT_TRUE(battle());
+
+    answer("cancelResurrectFight");
+    EXPECT_FALSE(battle());
+    expectResult(false);
+    expectToContinue();
+}
+
 TEST_F(Result, TheHelpersDefeatNamesTheOwner) {
     beginTogether(helping(Match::STATUS_FIGHTING));
     battle()->getSelfPlayer()->damage(1000);
