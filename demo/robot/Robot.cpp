@@ -76,12 +76,14 @@ void Robot::wait(double seconds) {
 void Robot::waitUntil(const std::string& what, const std::function<bool()>& condition, double patience) {
     const double end = TimeUtils::getTime() + patience;
     while (!condition()) {
-        if (TimeUtils::getTime() > end) {
-            takePicture("stuck");
-            throw Stuck("Waited in vain for " + what + ".\n" + WindowManager::instance()->getWindowManagerState());
-        }
+        if (TimeUtils::getTime() > end) giveUp(what);
         frame();
     }
+}
+
+void Robot::giveUp(const std::string& awaited) {
+    takePicture("stuck");
+    throw Stuck("Waited in vain for " + awaited + ".\n" + WindowManager::instance()->getWindowManagerState());
 }
 
 void Robot::waitForServer() {

@@ -41,6 +41,7 @@ public:
     void wait(double seconds);
     void waitUntil(const std::string& what, const std::function<bool()>& condition, double patience = 120);
     void waitForServer();  // until it has answered all that the game has asked
+    [[noreturn]] void giveUp(const std::string& awaited);
 
     template <class Screen>
     Screen& waitFor() {

@@ -1,16 +1,21 @@
 #include "start/Servers.h"
 
 #include <cstdlib>
-#include <sstream>
 #include <stdexcept>
 
 namespace {
 
-// A server prints them when it is ready.
-std::istringstream portsOf(Program& server, const std::string& name) {
+std::vector<std::string> gameServerCommand(const std::string& database, const std::vector<std::string>& options) {
+    std::vector<std::string> command{GAMED, "--database", database, "--port", "0", "--game-port", "0"};
+    command.insert(command.end(), options.begin(), options.end());
+    return command;
+}
+
+// A server prints it first, when it is ready.
+int portOf(Program& server, const std::string& name) {
     const std::vector<std::string> lines = server.read();
     if (lines.empty()) throw std::runtime_error("the " + name + " did not start");
-    return std::istringstream(lines.front());
+    return std::stoi(lines.front());
 }
 
 void announce(const char* variable, int port) { setenv(variable, ("127.0.0.1:" + std::to_string(port)).c_str(), 1); }
@@ -18,23 +23,9 @@ void announce(const char* variable, int port) { setenv(variable, ("127.0.0.1:" +
 }  // namespace
 
 Servers::Servers(const std::string& database, const std::vector<std::string>& options)
-    : database(database), options(options), roomServer({ROOMD, "--port", "0"}) {
-    int roomPort = 0;
-    portsOf(roomServer, "room server") >> roomPort;
-    announce("GRAVETIDE_RELAY", roomPort);
-    startGameServer();
+    : gameServer(gameServerCommand(database, options)),
+      roomServer({ROOMD, "--port", "0"}),
+      httpPort(portOf(gameServer, "game server")) {
     announce("GRAVETIDE_AUTH_HOST", httpPort);
-}
-
-void Servers::restartGameServer() {
-    stopGameServer();
-    startGameServer();
-}
-
-void Servers::startGameServer() {
-    std::vector<std::string> command{GAMED, "--database", database};
-    command.insert(command.end(), {"--port", std::to_string(httpPort), "--game-port", std::to_string(gamePort)});
-    command.insert(command.end(), options.begin(), options.end());
-    gameServer = std::make_unique<Program>(command);
-    portsOf(*gameServer, "game server") >> httpPort >> gamePort;
+    announce("GRAVETIDE_RELAY", portOf(roomServer, "room server"));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -14,18 +13,9 @@ public:
     explicit Servers(const std::string& database, const std::vector<std::string>& options = {});
 
     int getHttpPort() const { return httpPort; }
-    int getGamePort() const { return gamePort; }
-
-    void stopGameServer() { gameServer.reset(); }  // as by a crash
-    void restartGameServer();                      // on the same ports, with the same database
 
 private:
-    void startGameServer();
-
-    const std::string database;
-    const std::vector<std::string> options;
-    int httpPort = 0;
-    int gamePort = 0;
-    std::unique_ptr<Program> gameServer;
+    Program gameServer;
     Program roomServer;
+    const int httpPort;
 };

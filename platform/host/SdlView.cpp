@@ -58,6 +58,7 @@ SdlView* SdlView::create(const std::string& title, int width, int height, Place 
 }
 
 bool SdlView::hasScreen() {
+    if (!SDL_getenv("DISPLAY") && !SDL_getenv("WAYLAND_DISPLAY")) return false;  // or the search for one complains
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const bool visible = isDriverVisible();
     SDL_QuitSubSystem(SDL_INIT_VIDEO);

@@ -102,8 +102,8 @@ private:
         for (FaultyLink* line : lines()) line->stall(0);
         const auto isAtHome = [](const Stage::Actor* monkey) { return monkey->report == Report::AtHome; };
         while (frame(Cue::CalmDown) && !std::all_of(monkeys.begin(), monkeys.end(), isAtHome)) {
-            stage.patience +=
-                2ms;  // answers that the troubles have swallowed cost little; a slow machine gets its time
+            // Answers that the troubles have swallowed cost little; a slow machine gets its time.
+            stage.patience += 2ms;
         }
     }
 

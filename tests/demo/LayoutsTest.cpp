@@ -30,7 +30,7 @@ protected:
     // Whether the tool makes TARGET/NAME.amf of it.
     bool make(const std::string& target, const std::string& name, const std::string& source) const {
         const std::string arguments = folder.path + target + " " + folder.write(name + ".json", source);
-        return std::system((MAKE_ASSETS " layout demo/data/art " + arguments).c_str()) == 0;
+        return std::system(("'" MAKE_ASSETS "' layout demo/data/art " + arguments).c_str()) == 0;
     }
 
     Window* window = nullptr;

@@ -4,8 +4,8 @@
 #include "host/SdlView.h"
 
 // A frame of a full field may cost an eighth of one at 60 Hz: 2.1 ms. The frame in which a late command has five
-// minutes of battle built anew, with all their views, must fit into one: 16.7 ms. Run it from the repository's root,
-// with GALLIUM_NOOP=1 where a software driver would paint.
+// minutes of battle built anew, with all their views, must fit into one: 16.7 ms. Run it from the repository's root.
+// The driver paints nothing, as that is a graphics card's work; with GALLIUM_NOOP=0 it does, and takes minutes.
 
 using namespace engine;
 
@@ -18,6 +18,7 @@ class Fight : public BattleScreenTest {
 public:
     explicit Fight(int mobsInRow) {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        setenv("GALLIUM_NOOP", "1", 0);
         static const RefPtr<GLView> view(host::SdlView::create("benchmark", 702, 1248));
         director->setGLView(view);
         view->setDesignResolutionSize(702, 1248, 0);

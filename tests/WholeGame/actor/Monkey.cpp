@@ -174,12 +174,9 @@ void Monkey::stepTowardsHub() {
 
 void Monkey::goToHub() {
     const double end = TimeUtils::getTime() + longestWayToHub;
-    const auto checkTime = [&] {
-        robot.waitUntil(
-            "a hub that works", [&] { return TimeUtils::getTime() < end; }, 0);
-    };
     // A call from the other player, or late news of the line, may come between any two steps.
-    for (bool hasSeenSettings = false; !hasSeenSettings || !isInFreeHub(); checkTime()) {
+    for (bool hasSeenSettings = false; !hasSeenSettings || !isInFreeHub();) {
+        if (TimeUtils::getTime() > end) robot.giveUp("a hub that works");
         hasSeenSettings |= Robot::sees<SettingsWindow>() != nullptr;
         isInFreeHub() ? robot.tap("btnSettings") : stepTowardsHub();
         robot.wait(0.3);

@@ -11,8 +11,7 @@ public:
     Monkey(Robot& robot, unsigned seed) : robot(robot), dice(seed) {}
 
     void doSomething();  // takes a frame at least
-    // As one who wants to, by the buttons that lead there. Throws Robot::Stuck when there is no way, or the hub is
-    // dead.
+    // By the buttons that lead there. Throws Robot::Stuck when there is no way, or the hub is dead.
     void goToHub();
 
 private:
