@@ -16,7 +16,7 @@ Shape star(const engine::Vec2& centre, float radius, float innerRadius);  // wit
 Shape operator|(const Shape&, const Shape&);                              // both
 Shape operator-(const Shape&, const Shape&);                              // the first without the second
 
-// Paints small pictures side by side into one texture, so that the gallery needs no files of its own.
+// Paints small pictures side by side into one texture, so that the engine's page needs no atlas.
 class Painter {
 public:
     Painter(int width, int height);

@@ -170,6 +170,13 @@ TEST_F(MidiTest, ABrokenPatchIsSilentAndOldOnesMakeRoom) {
     EXPECT_FALSE(load(3, "sine"));
 }
 
+TEST_F(MidiTest, APatchWithoutSamplesPlaysNothing) {
+    std::string patch = SinePatch().file();
+    patch[198] = 0;  // how many it has
+    folder.write("sine.pat", patch);
+    EXPECT_EQ(play({0, 0x90, 69, 127, 127, 0xB0, 91, 0}, 2).length(), 0);
+}
+
 TEST_F(MidiTest, PatchesLoopBothWaysAndWobble) {
     const auto playWith = [&](const SinePatch& patch) {
         folder.write("sine.pat", patch.file());

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "Mixer/Decoders/AddSound.h"
+#include "Mixer/Decoders/SampleLoaders.h"
 #include "Mixer/MixerByHand.h"
 
 namespace {
@@ -176,6 +177,24 @@ TEST_F(MixerTest, VolumeAndFadesOfAStream) {
     EXPECT_EQ(heard, Heard{"end 3"});
 }
 
+TEST_F(MixerTest, AStreamsFadeLeavesItsChannelAsItWas) {
+    const Sample sample = flatSample(100);
+    const Music music = flatMusic(3000);
+    Mix_Volume(0, 64);
+    Mix_FadeInMusicCh(music.get(), 1, 20, 0);
+    mix(7);
+    ASSERT_EQ(heard, Heard{"end 0"});
+    Mix_PlayChannelTimed(0, sample.get(), 0, 0, 0);
+    EXPECT_EQ(mix(1).at(0), 8192);
+
+    const Music next(Mix_LoadMUS_RW(sourceOf(wav), true));
+    Mix_PlayMusicCh(music.get(), 1, 0);
+    Mix_FadeOutMusicCh(1000, 0);
+    Mix_Pause(0);
+    Mix_PlayMusicCh(next.get(), 1, 0);  // does not wait for a fade that stands still
+    EXPECT_EQ(mix(7).length(), 3000);
+}
+
 TEST_F(MixerTest, AStreamSurvivesWhatHappensAroundIt) {
     _Mix_Music* music = flatMusic(600).release();
     EXPECT_EQ(Mix_FadeInMusicPos(music, -1, 0, 0.001), -1);
@@ -240,9 +259,14 @@ TEST_F(MixerTest, RefusesBadFilesAndEndsShortOnes) {
         {true, changed(12, "cue "), "Complex WAVE files not supported"},
         {true, changed(16, little(8, 4)), "Couldn't read chunk"},
         {true, changed(22, little(0, 2)), "Unsupported rate or number of channels"},
+        {true, changed(24, little(0, 4)), "Unsupported rate or number of channels"},
         {true, changed(36, "LIST"), "Couldn't read chunk"},
         {false, toneFile("8000-1-8.aiff").substr(0, 500), "Unable to read audio data"},
         {false, voc + "\1" + little(1, 3) + little(131, 2), "VOC block is shorter than its header"},
+        {false, voc + "\x09" + little(11, 3) + little(8000, 4) + "\x08\1" + std::string(8, '\0'),
+         "VOC block is shorter than its header"},
+        {false, voc + "\x09" + little(14, 3) + little(8000, 4) + "\x08" + std::string(9, '\0'),
+         "VOC with unknown data size"},  // no channels
         {false, voc + "\1" + little(2, 3) + little(131, 2) + "\1" + little(2, 3) + little(5, 2),
          "VOC sample rate codes differ"},
     };
@@ -260,4 +284,21 @@ TEST_F(MixerTest, RefusesBadFilesAndEndsShortOnes) {
     Mix_PlayMusicCh(music.get(), 1, 0);
     EXPECT_EQ(mix(2).length(), 100);
     EXPECT_EQ(heard, Heard{"end 0"});
+}
+
+TEST_F(MixerTest, AnOggThatCannotSeekIsAStreamButNoSample) {
+    const std::string file = toneFile("44100-2-16.ogg");
+    const auto forwardOnly = [&] {
+        SDL_RWops* source = sourceOf(file);
+        source->seek = [](SDL_RWops*, Sint64, int) -> Sint64 { return -1; };
+        return source;
+    };
+    EXPECT_FALSE(Mix_LoadOGG_RW(forwardOnly(), true));  // its length is not known
+    EXPECT_STREQ(SDL_GetError(), "OGG bitstream is not valid Vorbis stream!");
+
+    const Music music(Mix_LoadMUSType_RW(forwardOnly(), MUS_OGG, true));
+    ASSERT_TRUE(music);
+    EXPECT_EQ(Mix_GetMusicDuration(music.get()), -1);
+    Mix_PlayMusicCh(music.get(), -1, 0);  // nor can it go back to its beginning
+    EXPECT_NEAR(mix(50).length(), 22050, 10);
 }

@@ -19,7 +19,6 @@ public:
 
     // Playing. It begins paused.
     void setPaused(bool value) { paused = value; }
-    bool isPaused() const { return paused; }
     void stop();                      // pauses at time 0, and shows that
     void setCurrentTime(float time);  // shows it, paused or not
     float getCurrentTime() const { return currentTime; }
@@ -33,7 +32,6 @@ public:
     void removeKeyFrame(int nodeId, int number);
     void moveKeyFrame(int nodeId, int from, int to);
     void setFPS(int value);  // of the tracks that it has now; below 1 it is ignored
-    int getFPS() const { return fps; }
 
 private:
     std::vector<NodeAnimation>::iterator findTrack(int nodeId);

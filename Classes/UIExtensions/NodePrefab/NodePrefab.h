@@ -14,8 +14,6 @@ public:
     static NodePrefab* create(const std::string& fileName, Window* window);
     bool loadFromFile(const std::string& name, Window* window);
 
-    const std::string& getFileName() const { return fileName; }
-
 private:
     std::string fileName;  // without the folder
 };
