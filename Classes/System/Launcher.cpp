@@ -33,6 +33,7 @@
 #include "UI/OverBattle/CoopUIController.h"
 #include "UI/Reconnect/ReconnectWindow.h"
 #include "UI/Screens/Screens.h"
+#include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/Fonts.h"
 #include "UIExtensions/ScreenLock/LockScreenController.h"
 #include "Utils/GameUtils/GameUtils.h"
@@ -44,10 +45,6 @@ using std::placeholders::_1;
 using std::placeholders::_2;
 
 constexpr int windowsZOrder = std::numeric_limits<int>::max() - 4;
-
-constexpr TutorialGroup beginnerTutorial{1};
-constexpr TutorialStep heroChoiceStep{101};
-constexpr TutorialStep firstBattleStep{102};
 
 template <class... Singletons>
 void instantiate() {
@@ -215,15 +212,17 @@ void Launcher::start() {
 // A new player's first battle begins at once, above the hub, and he chooses his hero above that.
 void Launcher::openHub() {
     const UserController& user = *UserController::instance();
-    TutorialController& tutorial = *user.tutorialController;
-    if (!tutorial.isGroupFinished(beginnerTutorial) && !tutorial.isGroupActive(beginnerTutorial)) {
-        tutorial.switchStep(beginnerTutorial, heroChoiceStep, false);
+    const TutorialController& tutorial = *user.tutorialController;
+    if (!tutorial.isGroupFinished(BeginnerTutorial::group) && !tutorial.isGroupActive(BeginnerTutorial::group)) {
+        BeginnerTutorial::reach(BeginnerTutorial::choosingHero);
     }
     Window::show<HubWindow>();
 
-    const TutorialStep step = tutorial.getStep(beginnerTutorial);
-    if (step == heroChoiceStep || step == firstBattleStep) user.battlesController->requestSoloCampaignStart({});
-    if (step == heroChoiceStep) Window::show<ChoiceHeroWindow>();
+    const TutorialStep step = BeginnerTutorial::step();
+    if (step == BeginnerTutorial::choosingHero || step == BeginnerTutorial::heroChosen) {
+        user.battlesController->requestSoloCampaignStart({});
+    }
+    if (step == BeginnerTutorial::choosingHero) Window::show<ChoiceHeroWindow>();
 }
 
 // --- the full reset

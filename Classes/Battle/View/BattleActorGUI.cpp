@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "Battle/View/HealthBars.h"
 #include "QK/QKCallManager/QKCallManager.h"
 #include "QK/Screen/QKDefine.h"
+#include "UI/Screens/Screens.h"
 #include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "UIExtensions/Windows/Window/Window.h"
@@ -43,7 +43,7 @@ bool BattleActorGUI::init(GLProgram* program, View look, bool ally) {
     labelLayer = Node::create();
     addChild(labelLayer);
 
-    if (view == View::REGULAR) barBack = Scale9Sprite::create(HealthBars::atlas, "bar_bg.png", Size(52, 19) * unit());
+    if (view == View::REGULAR) barBack = Scale9Sprite::create(Screens::atlas, "bar_bg.png", Size(52, 19) * unit());
     if (!barBack) barBack = Node::create();
     barBack->setAnchorPoint({0.5f, 0.5f});
     barBack->setCascadeColorEnabled(true);
@@ -80,7 +80,7 @@ void BattleActorGUI::addBars(bool ally) {
 }
 
 Sprite* BattleActorGUI::addBar(const char* frameName, int z) {
-    Sprite* bar = SpriteFactory::crSprite(HealthBars::atlas, frameName);
+    Sprite* bar = SpriteFactory::crSprite(Screens::atlas, frameName);
     bar->setAnchorPoint({0, 0.5f});
     bar->setPositionX(unit());
     barBack->addChild(bar, z);
@@ -89,7 +89,7 @@ Sprite* BattleActorGUI::addBar(const char* frameName, int z) {
 
 void BattleActorGUI::addBossFrame() {
     Sprite* bossFrame =
-        SpriteFactory::crSprite(HealthBars::atlas, view == View::BOSS ? "lvl-boss_final.png" : "mini-boss_final.png");
+        SpriteFactory::crSprite(Screens::atlas, view == View::BOSS ? "lvl-boss_final.png" : "mini-boss_final.png");
     if (!bossFrame) return;
     bossFrame->setAnchorPoint({0, 0});
     barBack->setContentSize(bossFrame->getContentSize());

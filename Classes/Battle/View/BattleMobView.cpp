@@ -11,6 +11,7 @@
 #include "Battle/View/SkeletonPlay.h"
 #include "QK/Debug/QKLog.h"
 #include "Sound/SoundManager.h"
+#include "UI/Screens/Screens.h"
 #include "UIExtensions/Fonts.h"
 #include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
@@ -113,8 +114,8 @@ void BattleMobView::addHealthBar() {
     const bool small = widthInCells == 1;
     const float unit = 2 * deviceScale();  // a point of a small device
     Sprite* hpBarFill = SpriteFactory::crSprite(
-        HealthBars::atlas, small ? "health-bar-small-fill-red.png" : "health-bar-med-fill-red.png");
-    hpBarBack = hpBarFill ? Scale9Sprite::create(HealthBars::atlas, "health-bar-small-bg.png", 0.f) : nullptr;
+        Screens::atlas, small ? "health-bar-small-fill-red.png" : "health-bar-med-fill-red.png");
+    hpBarBack = hpBarFill ? Scale9Sprite::create(Screens::atlas, "health-bar-small-bg.png", 0.f) : nullptr;
     if (!hpBarBack) return;
 
     const Size fillSize = hpBarFill->getContentSize();

@@ -7,7 +7,6 @@
 #include "Battle/Model/Players/BattlePlayer.h"
 #include "Battle/View/BattleViewMath.h"
 #include "Battle/View/BattleWindow.h"
-#include "Battle/View/HealthBars.h"
 #include "Battle/View/HeroBar.h"
 #include "Battle/View/SkeletonPlay.h"
 #include "Battle/View/WeaponPose.h"
@@ -16,6 +15,7 @@
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
 #include "Sound/SoundManager.h"
+#include "UI/Screens/Screens.h"
 #include "UI/Tutorial/TutorialHints.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 #include "engine/Shapes.h"
@@ -109,8 +109,8 @@ void BattlePlayerView::addHeroBar(const BattlePlayer& player) {
 }
 
 void BattlePlayerView::addReloadRing() {
-    Sprite* ring = SpriteFactory::crSprite(HealthBars::atlas, "reload_2.png");
-    Sprite* rim = SpriteFactory::crSprite(HealthBars::atlas, "reload_1.png");
+    Sprite* ring = SpriteFactory::crSprite(Screens::atlas, "reload_2.png");
+    Sprite* rim = SpriteFactory::crSprite(Screens::atlas, "reload_1.png");
     if (!ring || !rim) return;
     reloadProgress = ProgressTimer::create(ring);
     reloadBack = rim;

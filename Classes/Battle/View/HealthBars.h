@@ -5,8 +5,6 @@
 // What the health bars of a battle have in common.
 namespace HealthBars {
 
-constexpr const char* atlas = "gui/MainInterface/MainInterface";
-
 float fraction(int value, int maximum);  // from 0 to 1, whatever the numbers
 
 // The light number beside a bar, still empty. Null without the font.

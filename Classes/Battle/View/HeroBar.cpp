@@ -5,6 +5,7 @@
 
 #include "Battle/View/BattleViewMath.h"
 #include "Battle/View/HealthBars.h"
+#include "UI/Screens/Screens.h"
 #include "UIExtensions/Fonts.h"
 #include "UIExtensions/SpriteFactory/SpriteFactory.h"
 
@@ -25,7 +26,7 @@ bool HeroBar::init() {
     Node::init();
     setAnchorPoint({0.5f, 0.5f});
 
-    if (Sprite* background = SpriteFactory::crSprite(HealthBars::atlas, "health-bar-bg.png")) {
+    if (Sprite* background = SpriteFactory::crSprite(Screens::atlas, "health-bar-bg.png")) {
         setContentSize(background->getContentSize());
         background->setPosition(getAnchorPointInPoints());
         addChild(background, 100);  // a frame: the fills show through it
@@ -45,7 +46,7 @@ bool HeroBar::init() {
 }
 
 Sprite* HeroBar::addFillSprite(const std::string& color) {
-    Sprite* sprite = SpriteFactory::crSprite(HealthBars::atlas, "health-bar-fill-" + color + ".png");
+    Sprite* sprite = SpriteFactory::crSprite(Screens::atlas, "health-bar-fill-" + color + ".png");
     if (!sprite) return nullptr;
     sprite->setAnchorPoint({0, 0});
     sprite->setPosition(Vec2(90, 10) * deviceScale());
@@ -55,7 +56,7 @@ Sprite* HeroBar::addFillSprite(const std::string& color) {
 
 HeroBar::Fill HeroBar::addFill(const std::string& color) {
     Sprite* sprite = addFillSprite(color);
-    Sprite* end = SpriteFactory::crSprite(HealthBars::atlas, "health-bar-fill-" + color + "_end.png");
+    Sprite* end = SpriteFactory::crSprite(Screens::atlas, "health-bar-fill-" + color + "_end.png");
     if (!sprite || !end) return {};
     end->setAnchorPoint({1, 0});
     sprite->addChild(end);

@@ -1,6 +1,6 @@
 #include "Battle/View/BattleActorGUI.h"
-#include "Battle/View/HealthBars.h"
 #include "Battle/View/HeroBar.h"
+#include "UI/Screens/Screens.h"
 #include "UIExtensions/Scale9Sprite/UiScale9Sprite.h"
 #include "ViewTest.h"
 
@@ -14,7 +14,7 @@ class Bars : public ViewTest {
 protected:
     static bool shows(const Sprite* sprite, const std::string& frame) {
         return sprite->getTextureRect().origin ==
-               SpriteFactory::crSprite(HealthBars::atlas, frame)->getTextureRect().origin;
+               SpriteFactory::crSprite(Screens::atlas, frame)->getTextureRect().origin;
     }
     template <class T>
     T* shown(T* node) {

@@ -70,6 +70,37 @@ TEST_F(Resurrection, EachOneHasItsPriceUntilNoneIsLeft) {
     EXPECT_EQ(asserts.take(), Texts{"no resurrection number 3"});
 }
 
+// A rise pushes lines out at the top. What is out there at a rebuild must have its view by the time it comes back.
+TEST_F(Resurrection, TheScreenFollowsTheFieldOutAndBackInAlsoAcrossARebuild) {
+    for (const bool rebuild : {false, true}) {
+        SCOPED_TRACE(rebuild ? "rebuilt" : "not rebuilt");
+        givenCaps(100);
+        start(std::vector<Amf>(4, wave({{SEXTON, 2}}, {1, 5})), [](BattleInitParams& params) {
+            params.player1.stats.bulletPower = 1;
+            params.player1.stats.hp = 100000;
+        });
+        step(2);
+        shootAt({0, 1});
+        ASSERT_TRUE(playUntil([] { return rules().addedLinesNum == 2; }));
+
+        battle()->resurrect();  // a living hero rises too, and no wound from outside is lost in the rebuild
+        step(2);
+        const auto isAnyCellOut = [] {
+            const auto& cells = model().activatorsManager->getActivators();
+            return std::any_of(cells.begin(), cells.end(), [](const auto& cell) { return cell.second->hidden; });
+        };
+        ASSERT_TRUE(isAnyCellOut());
+        if (rebuild) battle()->recreateModel_DEBUG();
+
+        for (int frame = 0; isAnyCellOut(); ++frame) {
+            ASSERT_LT(frame, 200);
+            step(1, 0.25f);
+            ASSERT_TRUE(showsTheModel()) << "at " << model().time;
+        }
+        battle()->leaveBattle();
+    }
+}
+
 TEST_F(Resurrection, OnceAcceptedItTakesNoOtherAnswerAndItsTimeStands) {
     begin();
     die();
