@@ -1,4 +1,4 @@
-// The whole game without a screen, for one battle. It tells how far it has come, a line each:
+// A co-op partner without a screen, for one battle. It tells how far it has come, a line each:
 //     started, tired (no energy), searching, invited, preparing, fighting, free (a match has come to nothing),
 //     result <who lived>, award <money>, reset <cause>
 
@@ -21,18 +21,18 @@
 
 namespace {
 
-const char* const usage = R"(usage: player --folder FOLDER [OPTION]...
+const char* const usage = R"(usage: player --folder FOLDER --role ROLE [OPTION]...
 Logs in at GRAVETIDE_AUTH_HOST, meets a partner at GRAVETIDE_RELAY, and fights one battle.
   --folder FOLDER   for the downloads
   --device NAME     the account; otherwise the folder keeps one
-  --role ROLE       solo; owner, who asks for a helper; helper, who waits to be asked; or refuser
+  --role ROLE       owner, who asks for a helper; helper, who waits to be asked; or refuser
   --stop-at STAGE   invited, preparing or fighting: from there on he does nothing
 )";
 
 const auto framePeriod = std::chrono::microseconds(16667);
 
 struct Settings {
-    std::string folder, device, role = "solo", stopAt;
+    std::string folder, device, role, stopAt;
 };
 
 void say(const std::string& line) { std::cout << line << std::endl; }
@@ -51,13 +51,11 @@ public:
 
     void begin() {
         say("started");
-        if (settings.role != "solo" && settings.role != "owner") return;
+        if (settings.role != "owner") return;
         if (battles().getActualCoopStatus() != BattleCoopState::STATUS_NONE) return;  // from his last run
         if (!HeadlessUser::findEnergy(UserController::instance()->mapController->getPointToFight().energy)) {
             say("tired");
             done = true;
-        } else if (settings.role == "solo") {
-            battles().requestSoloCampaignStart(HeadlessUser::pickBoosters());
         } else {
             battles().requestCoopStart(HeadlessUser::pickBoosters());
         }
@@ -128,7 +126,7 @@ int main(int argc, char** argv) {
                            {"--stop-at", &settings.stopAt}},
                           {}};
     const auto isRole = [&](auto... names) { return ((settings.role == names) || ...); };
-    if (!options.parse(argc, argv) || settings.folder.empty() || !isRole("solo", "owner", "helper", "refuser")) {
+    if (!options.parse(argc, argv) || settings.folder.empty() || !isRole("owner", "helper", "refuser")) {
         std::cerr << usage;
         return 2;
     }

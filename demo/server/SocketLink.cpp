@@ -36,7 +36,8 @@ void SocketLink::readHeader() {
     incoming.resize(wire.headerSize());
     asio::async_read(socket, asio::buffer(incoming), [this, self = shared_from_this()](asio::error_code error, size_t) {
         const std::optional<size_t> size = error ? std::nullopt : wire.payloadSize(incoming);
-        size ? readPayload(*size) : finish();
+        if (!size) return finish();
+        readPayload(*size);
     });
 }
 
@@ -44,7 +45,8 @@ void SocketLink::readPayload(size_t size) {
     incoming.resize(size);
     asio::async_read(socket, asio::buffer(incoming), [this, self = shared_from_this()](asio::error_code error, size_t) {
         const std::optional<Amf> message = error ? std::nullopt : wire.readPayload(incoming);
-        message&& sessions.receive(self, *message) ? readHeader() : finish();
+        if (!message || !sessions.receive(self, *message)) return finish();
+        readHeader();
     });
 }
 

@@ -22,8 +22,6 @@ const char* const usage = R"(usage: gamed [OPTION]...
   --admins                  every user gets the developer's window
   --enable-asserts          every user gets the developer's aids
   --wrong-version URL       send every client there for a newer version
-  --public-port N, --public-game-port N
-                            the ports to tell clients, when something stands in between
 )";
 
 }  // namespace
@@ -36,10 +34,7 @@ int main(int argc, char** argv) {
     options.www = DEMO_FILES "/www";
     std::string sections = DEMO_DATA "/sections";
     bool veterans = false;
-    const Options commandLine{{{"--port", &options.httpPort},
-                               {"--game-port", &options.gamePort},
-                               {"--public-port", &options.publicHttpPort},
-                               {"--public-game-port", &options.publicGamePort}},
+    const Options commandLine{{{"--port", &options.httpPort}, {"--game-port", &options.gamePort}},
                               {{"--database", &options.database},
                                {"--www", &options.www},
                                {"--sections", &sections},
