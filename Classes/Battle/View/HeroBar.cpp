@@ -16,6 +16,19 @@ namespace {
 
 constexpr float badgeWidth = 80;  // the room for the number, left of the fills
 
+Sprite* addEnd(Sprite* fill, const char* frameName) {
+    Sprite* end = fill ? SpriteFactory::crSprite(Screens::atlas, frameName) : nullptr;
+    if (!end) return nullptr;
+    end->setAnchorPoint({1, 0});
+    fill->addChild(end);
+    return end;
+}
+
+TextureRectProgressBarHelper cutterOf(Sprite* fill) {
+    if (!fill) return {};
+    return {fill, TextureRectProgressBarHelper::Orientation::Horizontal};
+}
+
 }  // namespace
 
 HeroBar* HeroBar::create() {
@@ -32,10 +45,16 @@ bool HeroBar::init() {
         addChild(background, 100);  // a frame: the fills show through it
     }
 
-    greyFill = addFillSprite("grey");
-    greenFill = addFill("green");
-    redFill = addFill("red");
-    yellowFill = addFill("yellow");
+    greyFill = addFill("health-bar-fill-grey.png");
+    greenFill = addFill("health-bar-fill-green.png");
+    redFill = addFill("health-bar-fill-red.png");
+    yellowFill = addFill("health-bar-fill-yellow.png");
+    greenEnd = addEnd(greenFill, "health-bar-fill-green_end.png");
+    redEnd = addEnd(redFill, "health-bar-fill-red_end.png");
+    yellowEnd = addEnd(yellowFill, "health-bar-fill-yellow_end.png");
+    greenBar = cutterOf(greenFill);
+    redBar = cutterOf(redFill);
+    yellowBar = cutterOf(yellowFill);
 
     hpLabel = HealthBars::createNumber(FONT_RUBCB_58, "032226");
     if (hpLabel) {
@@ -45,22 +64,13 @@ bool HeroBar::init() {
     return true;
 }
 
-Sprite* HeroBar::addFillSprite(const std::string& color) {
-    Sprite* sprite = SpriteFactory::crSprite(Screens::atlas, "health-bar-fill-" + color + ".png");
+Sprite* HeroBar::addFill(const char* frameName) {
+    Sprite* sprite = SpriteFactory::crSprite(Screens::atlas, frameName);
     if (!sprite) return nullptr;
     sprite->setAnchorPoint({0, 0});
     sprite->setPosition(Vec2(90, 10) * deviceScale());
     addChild(sprite);
     return sprite;
-}
-
-HeroBar::Fill HeroBar::addFill(const std::string& color) {
-    Sprite* sprite = addFillSprite(color);
-    Sprite* end = SpriteFactory::crSprite(Screens::atlas, "health-bar-fill-" + color + "_end.png");
-    if (!sprite || !end) return {};
-    end->setAnchorPoint({1, 0});
-    sprite->addChild(end);
-    return {sprite, end, {sprite, TextureRectProgressBarHelper::Orientation::Horizontal}};
 }
 
 void HeroBar::setHp(int hp, int maxHp) {
@@ -69,15 +79,14 @@ void HeroBar::setHp(int hp, int maxHp) {
 
     const bool healthy = static_cast<double>(fraction) > 0.6;  // 60 of 100 is: as a float, that is a little more
     const bool critical = fraction <= 0.25f;
-    show(greenFill, fraction, healthy);
-    show(yellowFill, fraction, !healthy && !critical);
-    show(redFill, fraction, critical);
+    const auto show = [&](Sprite* fill, TextureRectProgressBarHelper& bar, Sprite* end, bool visible) {
+        if (!end || !greyFill) return;
+        bar.setProgress(fraction);
+        fill->setVisible(visible);
+        end->setPositionX(std::ceil(fraction * greyFill->getContentSize().width));
+    };
+    show(greenFill, greenBar, greenEnd, healthy);
+    show(yellowFill, yellowBar, yellowEnd, !healthy && !critical);
+    show(redFill, redBar, redEnd, critical);
     if (hpLabel) HealthBars::showNumber(hpLabel, std::max(hp, 0), badgeWidth * deviceScale());
-}
-
-void HeroBar::show(Fill& fill, float fraction, bool visible) {
-    if (!fill.sprite || !greyFill) return;
-    fill.cutter.setProgress(fraction);
-    fill.sprite->setVisible(visible);
-    fill.end->setPositionX(std::ceil(fraction * greyFill->getContentSize().width));
 }

@@ -12,19 +12,17 @@ public:
     void setHp(int hp, int maxHp);  // any numbers; the least health still shows a sliver
 
 private:
-    // The bar in one of its colours.
-    struct Fill {
-        engine::Sprite* sprite = nullptr;
-        engine::Sprite* end = nullptr;  // its child, which rounds the cut off
-        TextureRectProgressBarHelper cutter;
-    };
-
-    engine::Sprite* addFillSprite(const std::string& color);
-    Fill addFill(const std::string& color);
-    void show(Fill& fill, float fraction, bool visible);
+    engine::Sprite* addFill(const char* frameName);
 
     // All nodes belong to our tree. One that the package lacks stays null.
     engine::Sprite* greyFill = nullptr;  // the empty track
-    Fill greenFill, redFill, yellowFill;
+    engine::Sprite* greenFill = nullptr;
+    engine::Sprite* redFill = nullptr;
+    engine::Sprite* yellowFill = nullptr;
+    TextureRectProgressBarHelper greenBar, redBar, yellowBar;  // they cut the fills
+    // A child of each fill rounds its cut off.
+    engine::Sprite* greenEnd = nullptr;
+    engine::Sprite* redEnd = nullptr;
+    engine::Sprite* yellowEnd = nullptr;
     engine::Label* hpLabel = nullptr;
 };

@@ -19,27 +19,19 @@ public:
     void setRage(float fraction);  // may be above 1
 
     // Another picture at the same length.
-    void updateHpSpriteFrame(engine::SpriteFrame* frame) { hpBar.swapFrame(frame); }
-    void updateDmgSpriteFrame(engine::SpriteFrame* frame) { damageBar.swapFrame(frame); }
+    void updateHpSpriteFrame(engine::SpriteFrame* frame);
+    void updateDmgSpriteFrame(engine::SpriteFrame* frame);
 
     void pause();
     void resume();
 
 private:
-    struct Bar {
-        Bar() = default;
-        explicit Bar(engine::Sprite* sprite);
-
-        void cut(float width, engine::Vec2 skipped = {}) const;  // skipped: of the picture, in its texture
-        void swapFrame(engine::SpriteFrame* frame);
-        float rightEnd() const { return sprite->getPositionX() + sprite->getContentSize().width; }
-
-        engine::Sprite* sprite = nullptr;
-        engine::Rect full;  // its whole picture
-    };
-
-    Bar damageBar, absorbBar, hpBar, rageBar;
-    float absorbWidth = 0;  // points, when it is full
+    engine::Sprite* damageSprite = nullptr;
+    engine::Sprite* absorbSprite = nullptr;
+    engine::Sprite* hpSprite = nullptr;
+    engine::Sprite* rageSprite = nullptr;
+    engine::Rect damageRect, absorbRect, hpRect, rageRect;  // their whole pictures
+    float absorbWidth = 0;                                  // points, when it is full
     // As last shown.
     int hp = 0;
     int maxHp = 0;

@@ -14,6 +14,6 @@ struct Hero {
     const AbilLevel& getAbilLevel(int abilId) const;      // the one reached
     const AbilLevel& getNextAbilLevel(int abilId) const;  // nullAbilLevel at the top
 
-    HeroArticle article;  // our copy: the catalogue may be read again during a battle
+    HeroArticle article;                      // our copy: the catalogue may be read again during a battle
     std::unordered_map<int, int> abilLevels;  // by ability id, as the user data has them
 };
