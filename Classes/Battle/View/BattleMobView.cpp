@@ -42,7 +42,7 @@ bool BattleMobView::init(ClientBattle* battle, int id, RenderGrouppableControlle
     const BattleMob* mob = getMob();
     QK_ASSERT(mob, "no mob for id " << mobId);
     if (!mob) return false;
-    widthInCells = mob->article.width;
+    sizeInCells = {mob->article.width, mob->article.height};
     mobSkin = mob->article.getSkin();
     QK_ASSERT(mobSkin.id != 0, "no skin");
     if (mobSkin.id == 0) return false;
@@ -73,7 +73,7 @@ void BattleMobView::mobDead(int id) {
 
     SkeletonNode* smoke = SkeletonPlay::createEffect("efx_deathsmoke");
     if (const skeleton::TrackEntry* entry = smoke->setAnimation(0, "idle", false)) {
-        smoke->setScale(deviceScale() * static_cast<float>(widthInCells));
+        smoke->setScale(deviceScale() * static_cast<float>(sizeInCells.x));
         addAtCenter(smoke, Smoke);
         seconds = std::max(seconds, entry->duration);
     }
@@ -111,7 +111,7 @@ void BattleMobView::updatePosition() {
 }
 
 void BattleMobView::addHealthBar() {
-    const bool small = widthInCells == 1;
+    const bool small = sizeInCells.x == 1;
     const float unit = 2 * deviceScale();  // a point of a small device
     Sprite* hpBarFill = SpriteFactory::crSprite(
         Screens::atlas, small ? "health-bar-small-fill-red.png" : "health-bar-med-fill-red.png");

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Battle/Model/Protocols/BattleMobProtocol.h"
+#include "Battle/Model/Utils/QKVec2.h"
 #include "Battle/View/BattleFieldView.h"
 #include "GameLogic/Battle/MobsDataHolder.h"
 #include "UI/CommonHelpers/TextureRectProgressBarHelper/TextureRectProgressBarHelper.h"
@@ -49,7 +50,7 @@ private:
 
     int mobId = 0;
     MobSkin mobSkin;  // our copy: the catalogue may be read again during a battle
-    int widthInCells = 0;
+    QKVec2<int> sizeInCells{0, 0};
 
     // Children. One that the package lacks stays null.
     Scale9Sprite* hpBarBack = nullptr;

@@ -27,9 +27,9 @@ BusterArticle::BusterArticle(const Amf& record)
 }
 
 const Amf& BusterArticle::getParamsForMight(int might) const {
-    static const Amf& none = *new Amf();
+    static const Amf& nullAmf = *new Amf();
     const auto above = paramsByMight.upper_bound(might);
-    return above == paramsByMight.begin() ? none : std::prev(above)->second;
+    return above == paramsByMight.begin() ? nullAmf : std::prev(above)->second;
 }
 
 BusterHolder::BusterHolder() { Observer<UpdateStaticAmfProtocol>::add(this); }

@@ -1,21 +1,37 @@
 #include "Network/AdminDataLoader/DataHolder.h"
 
-#include <map>
+#include <unordered_map>
 
 #include "QK/Observer/Observer.h"
+
+namespace {
+
+using Setter = void (*)(const DataHolder::Section&);
+
+// By the section's name in lower case.
+std::unordered_map<std::string, Setter>& sectionSetters() {
+    static std::unordered_map<std::string, Setter> setters;
+    return setters;
+}
+
+std::string lowerCase(std::string name) {
+    for (char& letter : name) {
+        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    }
+    return name;
+}
+
+}  // namespace
+
+DataHolder::AddToDataHolderHelper::AddToDataHolderHelper(const std::string& name, Setter setter) {
+    sectionSetters()[lowerCase(name)] = setter;
+}
 
 DataHolder::DataHolder() { Observer<UpdateStaticAmfProtocol>::add(this); }
 
 DataHolder::~DataHolder() { QK_ASSERT(false, "This impossible!"); }
 
 void DataHolder::updateAdminAmf(const std::string& name, const Section& section) {
-    static const std::map<std::string, void (*)(const Section&)> sectionSetters = {
-        {"settings", StaticsetSettings}, {"moneytypes", StaticsetMoneyTypes}, {"gamesettings", StaticsetGameSettings}};
-
-    std::string lowerName = name;
-    for (char& letter : lowerName) {
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    }
-    const auto setter = sectionSetters.find(lowerName);
-    if (setter != sectionSetters.end()) setter->second(section);
+    const auto setter = sectionSetters().find(lowerCase(name));
+    if (setter != sectionSetters().end()) setter->second(section);
 }

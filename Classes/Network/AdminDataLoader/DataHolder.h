@@ -31,6 +31,18 @@ public:
     AuthParams authParams;  // the launcher replaces it after each login
 
 private:
-    Section settings, moneyTypes, gameSettings;  // null until delivered
+    // Standing beside a member, it has the section of that name delivered to the setter.
+    struct AddToDataHolderHelper {
+        AddToDataHolderHelper(const std::string& name, void (*setter)(const Section&));
+    };
+
+    // Each is null until delivered.
+    Section settings;
+    AddToDataHolderHelper settingsHelper{"Settings", StaticsetSettings};
+    Section moneyTypes;
+    AddToDataHolderHelper moneyTypesHelper{"MoneyTypes", StaticsetMoneyTypes};
+    Section gameSettings;
+    AddToDataHolderHelper gameSettingsHelper{"GameSettings", StaticsetGameSettings};
+
     const Section emptyAmf = std::make_shared<const Amf>();
 };

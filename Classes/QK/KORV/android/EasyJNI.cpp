@@ -10,16 +10,19 @@ EasyJNI::Call::Call(const std::string& classPath, const std::string& method, con
     if (found) {
         localRefs.push_back(classID);
     } else {
-        __android_log_print(ANDROID_LOG_ERROR, "EasyJNI",
-                            "Failed to find static java method. Class name: %s, method name: %s, signature: %s ",
-                            classPath.c_str(), method.c_str(), signature.c_str());
+        reportError(classPath, method, signature);
     }
 }
 
 EasyJNI::Call::~Call() {
     if (!found) return;
     korv::threw(env);
+    deleteLocalRefs();
+}
+
+void EasyJNI::Call::deleteLocalRefs() {
     for (jobject reference : localRefs) env->DeleteLocalRef(reference);
+    localRefs.clear();
 }
 
 jstring EasyJNI::Call::convert(const std::string& text) {
@@ -29,3 +32,9 @@ jstring EasyJNI::Call::convert(const std::string& text) {
 }
 
 std::string EasyJNI::Call::take(jobject text) { return korv::LocalRef(env, text).text(); }
+
+void EasyJNI::reportError(const std::string& classPath, const std::string& method, const std::string& signature) {
+    __android_log_print(ANDROID_LOG_ERROR, "EasyJNI",
+                        "Failed to find static java method. Class name: %s, method name: %s, signature: %s ",
+                        classPath.c_str(), method.c_str(), signature.c_str());
+}

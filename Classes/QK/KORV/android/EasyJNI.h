@@ -67,10 +67,13 @@ private:
         jstring convert(const char* text) { return convert(std::string(text ? text : "")); }
         jstring convert(const std::string& text);
         std::string take(jobject text);
+        void deleteLocalRefs();
 
         bool found;
         std::vector<jobject> localRefs;
     };
+
+    static void reportError(const std::string& classPath, const std::string& method, const std::string& signature);
 
     template <class T>
     static const char* letterOf() {
