@@ -8,10 +8,10 @@
 // Where the synthesiser looks for configurations and patches.
 class PathList {
 public:
-    struct Close {
+    struct close_file {
         void operator()(FILE* file) const { std::fclose(file); }
     };
-    using File = std::unique_ptr<FILE, Close>;
+    using File = std::unique_ptr<FILE, close_file>;
 
     void add_to_pathlist(const std::string& directory) { directories.push_front(directory); }
     // The name as it is, then in each directory. A file that is nowhere leaves a message only when verbose.

@@ -53,7 +53,8 @@ BattleDebugDraw::~BattleDebugDraw() { dropLabels(); }
 void BattleDebugDraw::setDebugDraw(BattleModel& model, Box2dDebugDraw* node) {
     dropLabels();
     draw = node;
-    if (draw) draw->setCascadeOpacityEnabled(true);
+    labelsParent = node;
+    if (labelsParent) labelsParent->setCascadeOpacityEnabled(true);
     model.physics->setDebugDraw(node);
 }
 
@@ -123,9 +124,9 @@ Label* BattleDebugDraw::getLabel() {
     if (!label) {
         label = Label::create(FONT_RUBCB_58, "");
         if (!label) return nullptr;
-        label->setScale(1 / draw->getScale());  // its letters keep their size
+        label->setScale(1 / labelsParent->getScale());  // its letters keep their size
         label->enableOutline({0, 0, 0, 255});
-        draw->addChild(label);
+        labelsParent->addChild(label);
         labels.pushBack(label);
     }
     ++labelsInUse;

@@ -12,7 +12,8 @@ class BattleModel;
 class Box2dDebugDraw;
 namespace engine {
 class Label;
-}
+class Node;
+}  // namespace engine
 
 // Draws a battle as the model sees it, in the model's units: bodies, the grid, where shots start, bullets, and the
 // state of each mob. It only reads. BattleDebugLayer owns it, because the model knows nothing of the screen.
@@ -37,7 +38,8 @@ private:
     void resetLabels();
     void dropLabels();
 
-    engine::RefPtr<Box2dDebugDraw> draw;      // null: nothing is drawn
-    engine::RefVector<engine::Label> labels;  // its children
-    size_t labelsInUse = 0;                   // the others are hidden
+    Box2dDebugDraw* draw = nullptr;             // null: nothing is drawn
+    engine::RefPtr<engine::Node> labelsParent;  // the same node, which this keeps alive
+    engine::RefVector<engine::Label> labels;    // its children
+    size_t labelsInUse = 0;                     // the others are hidden
 };

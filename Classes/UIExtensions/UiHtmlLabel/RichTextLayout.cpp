@@ -138,12 +138,12 @@ RichTextLayout layOutRichText(const RichTextMarkup& markup, UiBMFontConfiguratio
     const std::vector<int> starts = getStartXPoses(characters, markup.justification, font, style);
     RichTextLayout layout;
     layout.lineHeights = measureLines(characters, markup.lineSpacings, font, style);
-    layout.height = std::accumulate(layout.lineHeights.begin(), layout.lineHeights.end(), int64_t{0});
+    layout.contentHeight = std::accumulate(layout.lineHeights.begin(), layout.lineHeights.end(), int64_t{0});
     layout.glyphs.reserve(characters.size());
 
     const int shownLines = style.maxLinesCount == 0 ? static_cast<int>(starts.size()) : toInt(style.maxLinesCount);
     int line = 0;
-    int64_t top = layout.height;  // of the line
+    int64_t top = layout.contentHeight;  // of the line
     float pen = 0;
     int previousCode = -1;  // a line feed does not change it
     for (size_t i = 0; i < characters.size(); ++i) {
@@ -172,7 +172,7 @@ RichTextLayout layOutRichText(const RichTextMarkup& markup, UiBMFontConfiguratio
 
         const bool beforeImage = i + 1 < characters.size() && characters[i + 1].image;
         pen = pen + penAdvance(character, beforeImage, style.xSpace) + static_cast<float>(font.padding.right);
-        layout.width = std::max(layout.width, toInt(pen));
+        layout.contentWidth = std::max(layout.contentWidth, toInt(pen));
         previousCode = character.code;
     }
     return layout;

@@ -28,8 +28,8 @@ struct RichTextLayout {
 
     std::vector<Glyph> glyphs;     // of the lines that are shown
     std::vector<int> lineHeights;  // of all lines
-    int width = 0;                 // of the widest line that is shown
-    int64_t height = 0;            // of all lines
+    int contentWidth = 0;          // of the widest line that is shown
+    int64_t contentHeight = 0;     // of all lines
     bool complete = true;          // false: it ends at a character whose glyph has no picture
 };
 

@@ -68,8 +68,10 @@ RichTextMarkup::RichTextMarkup(std::string markup, Justification justification, 
     initTagsData();
     // From left to right, so that the position of a tag is the one that its content keeps.
     for (int count = 0; count < mostTags; ++count) {
-        const TagKind kind = firstTag();
-        if (kind == tagKinds) break;
+        // A quoted colour is found as a plain one too: the first of equals wins.
+        const auto tags = parseTagsPositions();
+        const auto [kind, position] = *std::min_element(tags.begin(), tags.end(), sortByPosition);
+        if (position == none) break;
         processTag(kind, lineHeight, loadImage);
     }
     parseNonBreakableParts();
@@ -114,14 +116,9 @@ void RichTextMarkup::initTagsData() {
     lineSpacings.assign(size, 1);
 }
 
-RichTextMarkup::TagKind RichTextMarkup::firstTag() const {
-    for (size_t at = text.find('<'); at != none; at = text.find('<', at + 1)) {
-        for (TagKind kind : {quotedColorTag, colorTag, imageTag, lineSpacingTag}) {
-            const std::string_view opening = openings[kind];
-            if (text.compare(at, opening.size(), opening) == 0) return kind;
-        }
-    }
-    return tagKinds;
+std::array<RichTextMarkup::TagPosition, 4> RichTextMarkup::parseTagsPositions() const {
+    const auto first = [&](TagKind kind) { return TagPosition(kind, text.find(openings[kind])); };
+    return {first(quotedColorTag), first(colorTag), first(imageTag), first(lineSpacingTag)};
 }
 
 void RichTextMarkup::processTag(TagKind kind, int lineHeight, const ImageLoader& loadImage) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 #include <string>
@@ -57,12 +58,15 @@ public:
     std::vector<std::pair<int, int>> nonBreakableRanges;  // first and last position
 
 private:
-    enum TagKind { quotedColorTag, colorTag, imageTag, lineSpacingTag, tagKinds };
+    enum TagKind { quotedColorTag, colorTag, imageTag, lineSpacingTag };
+    using TagPosition = std::pair<TagKind, size_t>;  // npos: the text has none of this kind
+
+    static bool sortByPosition(const TagPosition& a, const TagPosition& b) { return a.second < b.second; }
 
     void preparseTags();
     void parseJustifierung();
     void initTagsData();
-    TagKind firstTag() const;  // tagKinds when none is left
+    std::array<TagPosition, 4> parseTagsPositions() const;  // the first tag of each kind
     void processTag(TagKind kind, int lineHeight, const ImageLoader& loadImage);
     void parseColor(const char* opening, size_t tagLength);
     void parseImage(int lineHeight, const ImageLoader& loadImage);

@@ -44,10 +44,10 @@ UiHtmlLabel* UiHtmlLabel::create(const std::string& text, const char* fontFile) 
 UiHtmlLabel::~UiHtmlLabel() { removeAllChildrenWithCleanup(true); }
 
 bool UiHtmlLabel::initWithString(const char* newText, const char* fontFile) {
-    for (auto& [id, page] : std::exchange(pages, {})) {  // of an earlier font
-        removeChild(page.node);
-        removeChild(page.batch);
-    }
+    // What an earlier font has left.
+    for (auto& [id, node] : std::exchange(pageNodes, {})) removeChild(node);
+    for (auto& [id, batch] : std::exchange(pageBatches, {})) removeChild(batch);
+    pageGlyphs.clear();
     strokeSprites.clear();
 
     const auto factor = fontNameToxSpace.find(fontFile);
@@ -83,7 +83,8 @@ bool UiHtmlLabel::addPage(int id, const std::string& file, int capacity) {
         child->setCascadeColorEnabled(true);
         addChild(child);
     }
-    pages[id] = {node, batch, {}};
+    pageNodes[id] = node;
+    pageBatches[id] = batch;
     return true;
 }
 
@@ -156,8 +157,8 @@ void UiHtmlLabel::enableDebugLayer(bool enable) {
 void UiHtmlLabel::setGLProgram(GLProgram* program) {
     if (GLProgramCache::getInstance()->nameOf(program).find("Sepia") != std::string::npos) return setColor(sepia);
     for (Node* child : getChildren()) child->setGLProgram(program);
-    for (auto& [id, page] : pages) {
-        for (Node* sprite : page.node->getChildren()) sprite->setGLProgram(program);
+    for (auto& [id, node] : pageNodes) {
+        for (Node* sprite : node->getChildren()) sprite->setGLProgram(program);
     }
     Node::setGLProgram(program);
 }
@@ -206,10 +207,10 @@ void UiHtmlLabel::createFontChars() {
 
     const RichTextLayout layout = layOutRichText(markup, *configuration, style);
     for (const RichTextLayout::Glyph& glyph : layout.glyphs) showGlyph(glyph);
-    textSize.width = static_cast<float>(layout.width);
+    textSize.width = static_cast<float>(layout.contentWidth);
     if (!layout.complete) return QKLog::logError(__FILE__, __func__, 1060, "fontCharParams.fontChar == nullptr");
 
-    textSize.height = static_cast<float>(layout.height);
+    textSize.height = static_cast<float>(layout.contentHeight);
     if (debugLayer) {
         const float width = style.labelContentWidth > 0 ? style.labelContentWidth : textSize.width;
         debugLayer->setContentSize({width, textSize.height});
@@ -226,9 +227,9 @@ void UiHtmlLabel::prepareCreateFontChars() {
     for (Node* child : getChildren()) {
         if (child->getTag() != batchTag) child->setVisible(false);
     }
-    for (auto& [id, page] : pages) {
-        page.node->setVisible(true);
-        for (Node* sprite : page.node->getChildren()) sprite->setVisible(false);
+    for (auto& [id, node] : pageNodes) {
+        node->setVisible(true);
+        for (Node* sprite : node->getChildren()) sprite->setVisible(false);
     }
     Node::setContentSize({});
     setAnchorPoint(labelAnchorPoint);
@@ -245,53 +246,63 @@ void UiHtmlLabel::parseHtml() {
 }
 
 void UiHtmlLabel::showGlyph(const RichTextLayout::Glyph& glyph) {
-    const Vec2 place = glyph.center / style.contentScale;
-    if (glyph.image) {
-        glyph.image->sprite->setPosition(place);
-        glyph.image->sprite->setVisible(true);
-        return;
+    const auto [fontChar, strokes] = getFontCharParams(glyph);
+    if (!fontChar) return;  // a gap shows
+    fontChar->setPosition(glyph.center / style.contentScale);
+    fontChar->setVisible(true);
+    applyColorAndOpacityForChar(fontChar, glyph.position);
+    for (size_t i = 0; i < strokes.size(); ++i) {
+        strokes[i]->setPosition((glyph.center + strokeOffsets[i] * strokeSize) / style.contentScale);
     }
-    const auto found = pages.find(glyph.fontDef->page);
-    if (found == pages.end()) return;  // the font names a page that it does not have: a gap shows
-    Page& page = found->second;
+}
 
+UiHtmlLabel::FontCharParams UiHtmlLabel::getFontCharParams(const RichTextLayout::Glyph& glyph) {
+    if (glyph.image) return {glyph.image->sprite, {}};
+    const int page = glyph.fontDef->page;
+    const auto batch = pageBatches.find(page);
+    if (batch == pageBatches.end()) return {};
+    Texture* texture = batch->second->getTexture();
+
+    std::vector<RefPtr<Sprite>>& glyphs = pageGlyphs[page];
     const auto position = static_cast<size_t>(glyph.position);
-    if (position >= page.glyphs.size()) page.glyphs.resize(markup.text.size());
-    RefPtr<Sprite>& sprite = page.glyphs[position];
+    if (position >= glyphs.size()) glyphs.resize(markup.text.size());
+    RefPtr<Sprite>& sprite = glyphs[position];
     if (sprite) {
         // A screen may have played with the letter that stood here.
         sprite->setTextureRect(glyph.fontDef->rect);
-        sprite->setVisible(true);
         sprite->setOpacity(255);
         sprite->setScale(1);
         sprite->removeAllChildren();
     } else {
-        sprite = Sprite::createWithTexture(page.batch->getTexture(), glyph.fontDef->rect);
+        sprite = Sprite::createWithTexture(texture, glyph.fontDef->rect);
         addToPage(sprite, page, 0, glyph.position);
     }
-    sprite->setPosition(place);
-    sprite->setColor(markup.colorAt(position));
-    if (strokeEnabled) showStrokes(glyph, page);
+    return {sprite, strokeEnabled ? refreshStrokes(glyph, texture) : Strokes()};
 }
 
-void UiHtmlLabel::showStrokes(const RichTextLayout::Glyph& glyph, Page& page) {
+void UiHtmlLabel::applyColorAndOpacityForChar(Sprite* sprite, int position) const {
+    const auto at = static_cast<size_t>(position);
+    if (!markup.imageAt(at)) sprite->setColor(markup.colorAt(at));
+}
+
+const UiHtmlLabel::Strokes& UiHtmlLabel::refreshStrokes(const RichTextLayout::Glyph& glyph, Texture* texture) {
     Strokes& strokes = strokeSprites[glyph.position];
-    if (strokes.empty() || strokes.front()->getTexture() != page.batch->getTexture()) {
+    if (strokes.empty() || strokes.front()->getTexture() != texture) {
         for (StrokeSprite* ofOtherPage : strokes) ofOtherPage->removeFromParent();
-        strokes = makeStrokeSprites(glyph.fontDef->rect, page);
+        strokes = makeStrokeSprites(texture, glyph.fontDef->rect, glyph.fontDef->page);
     }
-    for (size_t i = 0; i < strokes.size(); ++i) {
-        strokes[i]->setTextureRect(glyph.fontDef->rect);
-        strokes[i]->setColor(strokeColor);
-        strokes[i]->setPosition((glyph.center + strokeOffsets[i] * strokeSize) / style.contentScale);
+    for (StrokeSprite* stroke : strokes) {
+        stroke->setTextureRect(glyph.fontDef->rect);
+        stroke->setColor(strokeColor);
     }
     updateStrokeVisible(strokes);
+    return strokes;
 }
 
-UiHtmlLabel::Strokes UiHtmlLabel::makeStrokeSprites(const Rect& rect, Page& page) {
+UiHtmlLabel::Strokes UiHtmlLabel::makeStrokeSprites(Texture* texture, const Rect& rect, int page) {
     Strokes strokes(std::size(strokeOffsets));
     for (RefPtr<StrokeSprite>& stroke : strokes) {
-        stroke = StrokeSprite::createWithTexture(page.batch->getTexture(), rect, false);
+        stroke = StrokeSprite::createWithTexture(texture, rect, false);
         addToPage(stroke, page, behindGlyphs, -1);
     }
     return strokes;
@@ -304,8 +315,8 @@ void UiHtmlLabel::updateStrokeVisible(const Strokes& strokes) const {
     }
 }
 
-void UiHtmlLabel::addToPage(Sprite* sprite, Page& page, int z, int tag) {
-    page.node->addChild(sprite, z, tag);
+void UiHtmlLabel::addToPage(Sprite* sprite, int page, int z, int tag) {
+    pageNodes.at(page)->addChild(sprite, z, tag);
     if (GLProgram* program = getGLProgram()) sprite->setGLProgram(program);
 }
 

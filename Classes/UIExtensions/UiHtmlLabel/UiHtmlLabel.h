@@ -62,23 +62,23 @@ public:
     static int updateForUtf8(const std::string& text, int& position);  // the character there; moves behind it
 
 private:
-    // What shows the glyphs of one picture of the font.
-    struct Page {
-        engine::RefPtr<engine::Node> node;              // the parent of glyphs and strokes
-        engine::RefPtr<engine::SpriteBatchNode> batch;  // holds the texture
-        // By position in the text, and its tag; null where none was needed yet. They serve every later layout.
-        std::vector<engine::RefPtr<engine::Sprite>> glyphs;
-    };
     using Strokes = std::vector<engine::RefPtr<StrokeSprite>>;  // eight, clockwise from the top
+    // What shows one character.
+    struct FontCharParams {
+        engine::Sprite* fontChar = nullptr;  // null: the font names a page that it does not have
+        Strokes strokes;                     // none for an image, and while the stroke is off
+    };
 
     bool addPage(int id, const std::string& file, int capacity);
     void prepareCreateFontChars();
     void parseHtml();
     void showGlyph(const RichTextLayout::Glyph& glyph);
-    void showStrokes(const RichTextLayout::Glyph& glyph, Page& page);
-    Strokes makeStrokeSprites(const engine::Rect& rect, Page& page);
+    FontCharParams getFontCharParams(const RichTextLayout::Glyph& glyph);          // reuses the sprites of its position
+    void applyColorAndOpacityForChar(engine::Sprite* sprite, int position) const;  // an image keeps its colour
+    const Strokes& refreshStrokes(const RichTextLayout::Glyph& glyph, engine::Texture* texture);
+    Strokes makeStrokeSprites(engine::Texture* texture, const engine::Rect& rect, int page);
     void updateStrokeVisible(const Strokes& strokes) const;
-    void addToPage(engine::Sprite* sprite, Page& page, int z, int tag);
+    void addToPage(engine::Sprite* sprite, int page, int z, int tag);
 
     static std::map<std::string, float> fontNameToxSpace;
 
@@ -90,7 +90,12 @@ private:
     RichTextMarkup markup;  // of the last layout; its images are our children
     engine::Size textSize;  // the widest line that is shown and the height of all, in pixels of the font
 
-    std::map<int, Page> pages;             // by the font's page id
+    // By the font's page id: one page is one picture.
+    std::map<int, engine::RefPtr<engine::Node>> pageNodes;               // the parents of glyphs and strokes
+    std::map<int, engine::RefPtr<engine::SpriteBatchNode>> pageBatches;  // they hold the textures
+    // Then by position in the text, which is their tag; null where none was needed yet. They serve every later layout.
+    std::map<int, std::vector<engine::RefPtr<engine::Sprite>>> pageGlyphs;
+
     std::map<int, Strokes> strokeSprites;  // by position in the text
     bool strokeEnabled = false;
     float strokeSize = 0;  // how far the copies are from their glyph

@@ -3,8 +3,8 @@
 #include "Utils/Screen/ScissorStack.h"
 
 ScissorCommands::ScissorCommands() {
-    beforeDrawCommand.func = [this] { GameUtils::pushScissor(rect); };
-    afterDrawCommand.func = GameUtils::pullScissor;
+    beforeDrawCommand.func = [this] { onBeforeDraw(); };
+    afterDrawCommand.func = onAfterDraw;
 }
 
 void ScissorCommands::beforeDraw(engine::Renderer* renderer, float globalZ, const engine::Rect& worldRect) {
@@ -17,3 +17,7 @@ void ScissorCommands::afterDraw(engine::Renderer* renderer) {
     afterDrawCommand.init(beforeDrawCommand.globalZ);
     renderer->addCommand(&afterDrawCommand);
 }
+
+void ScissorCommands::onBeforeDraw() const { GameUtils::pushScissor(rect); }
+
+void ScissorCommands::onAfterDraw() { GameUtils::pullScissor(); }

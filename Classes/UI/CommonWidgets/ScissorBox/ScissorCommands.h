@@ -12,6 +12,10 @@ public:
     void afterDraw(engine::Renderer* renderer);
 
 private:
+    // The renderer calls these when it reaches the commands.
+    void onBeforeDraw() const;
+    static void onAfterDraw();
+
     engine::Rect rect;  // of this frame
     engine::CallbackCommand beforeDrawCommand, afterDrawCommand;
 };
