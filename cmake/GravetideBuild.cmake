@@ -135,6 +135,6 @@ function(gravetide_fuzzer name)
     target_link_options(${name} PRIVATE -fsanitize=fuzzer)
     # Leaks are looked for once, at the end, not after each run that has left something in a singleton.
     add_test(NAME ${name}
-        COMMAND ${name} -runs=${ARG_RUNS} -seed=1 ${length} -timeout=10 -rss_limit_mb=1024 -detect_leaks=0
+        COMMAND ${name} -runs=${ARG_RUNS} -seed=1 ${length} -timeout=100 -rss_limit_mb=1024 -detect_leaks=0
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 endfunction()

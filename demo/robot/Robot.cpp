@@ -42,6 +42,7 @@ std::unique_ptr<host::Device> Robot::startUnseen(host::Device::Options options) 
     // Sounds take real time, and a game that is played faster would run out of channels.
     engine::hooks().createAudioBackend = [] { return nullptr; };
     if (!device || !device->start()) throw std::runtime_error("The game did not start.");
+    srand48(1);  // the game has seeded it with the time, and each run would fight other battles
     return device;
 }
 

@@ -26,7 +26,8 @@ public:
         using runtime_error::runtime_error;
     };
 
-    // Starts the game on a device that nobody sees or hears, with frames of a fixed length. Throws when it can't.
+    // Starts the game on a device that nobody sees or hears, with frames of a fixed length and always the same luck.
+    // Throws when it can't.
     static std::unique_ptr<host::Device> startUnseen(host::Device::Options options);
 
     // The device has been started. Without a folder no pictures are taken.

@@ -69,6 +69,7 @@ bool SdlView::isOnScreen() const { return isDriverVisible(); }
 
 bool SdlView::open(const std::string& title, int width, int height, Place place) {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // or a click that is read with the gain of focus is lost
     const ContextAttributes& bits = getContextAttributes();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 2);

@@ -37,7 +37,7 @@ TcpServer::TcpServer(const std::string& host, int port) : core(*this), listening
     const int on = 1;
     setsockopt(listening, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);  // a restart need not wait for old connections
     const bool listens =
-        listening >= 0 && bind(listening, found->ai_addr, found->ai_addrlen) == 0 && listen(listening, 64) == 0;
+        listening >= 0 && bind(listening, found->ai_addr, found->ai_addrlen) == 0 && listen(listening, SOMAXCONN) == 0;
     const int error = errno;
     freeaddrinfo(found);
     if (!listens) {

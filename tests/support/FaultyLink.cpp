@@ -34,24 +34,16 @@ int boundSocket(int port) {
 
 }  // namespace
 
-FaultyLink::FaultyLink(unsigned seed) : dice(seed), portKeeper(boundSocket(0)) {
-    sockaddr_in address{};
-    socklen_t size = sizeof address;
-    check(getsockname(portKeeper, reinterpret_cast<sockaddr*>(&address), &size));
-    ownPort = ntohs(address.sin_port);
-}
+FaultyLink::FaultyLink(unsigned seed) : dice(seed) {}
 
-FaultyLink::~FaultyLink() {
-    forwardTo(nowhere);
-    close(portKeeper);
-}
+FaultyLink::~FaultyLink() { forwardTo(nowhere); }
 
 void FaultyLink::forwardTo(int port) {
     targetPort = port;
     if (port == nowhere && listener >= 0) {
         close(std::exchange(listener, -1));
     } else if (port != nowhere && listener < 0) {
-        listener = boundSocket(ownPort);
+        listener = boundSocket(ownPort.number());
         check(listen(listener, 64));
     }
 }

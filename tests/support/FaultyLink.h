@@ -4,6 +4,8 @@
 #include <random>
 #include <string>
 
+#include "support/KeptPort.h"
+
 // A bad line: a free TCP port of 127.0.0.1 that leads to another, and at seeded places in the bytes that pass cuts the
 // connection, stalls the whole line, or holds the rest back for a step. It has no thread and no clock of its own.
 //
@@ -26,7 +28,7 @@ public:
     ~FaultyLink();
     FaultyLink(const FaultyLink&) = delete;
 
-    int port() const { return ownPort; }
+    int port() const { return ownPort.number(); }
     static constexpr int nowhere = 0;  // new connections are refused, as they are at first
     void forwardTo(int port);          // while nobody listens there, they are closed at once
 
@@ -57,9 +59,8 @@ private:
     bool strike();        // likewise
 
     std::mt19937 dice;
-    const int portKeeper;  // a socket that is only bound, so that nobody takes the port while we refuse
+    const KeptPort ownPort;
     int listener = -1;
-    int ownPort = 0;
     int targetPort = nowhere;
     std::list<Connection> connections;
     size_t bytesToFault = 0;  // 0: not drawn yet

@@ -54,12 +54,15 @@ public:
         before = count();
     }
     ~ThreadsEnd() {
-        stepUntil([this] { return count() <= before; });
-        const BackgroundAtRest done;
+        do {
+            stepUntil([this] { return count() <= before; });
+            const BackgroundAtRest done;
+        } while (count() > before);  // a task that was still queued has started one more
     }
 
 private:
-    static long count() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
+    // Grows by one with each thread. A listing of the folder would miss some while others end.
+    static uintmax_t count() { return std::filesystem::hard_link_count("/proc/self/task"); }
 
-    long before;
+    uintmax_t before;
 };

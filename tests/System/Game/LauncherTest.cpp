@@ -137,7 +137,7 @@ TEST_F(LauncherTest, AnAdminGetsTheDevelopersWindowAndMayLoadTheDataAnew) {
 
     ExpectedAsserts asserts;
     robot->tap("UPD STATIC");
-    robot->waitUntil("the end of the load", [&] { return !heard.empty(); });
+    while (heard.empty()) robot->frame();  // the load takes real time, which the robot's patience does not count
     EXPECT_EQ(heard, Texts{"eservconnect"});
     EXPECT_EQ(asserts.take().size(), 1u) << "the running session refuses a second connect";
 }

@@ -1,35 +1,34 @@
 #include "coop/Program.h"
 
 #include <csignal>
-#include <sstream>
 
 #include "demo/server/Clients.h"
+#include "support/KeptPort.h"
 #include "support/WritableFolder.h"
 
 TEST(ServerProgram, GoesOnWithItsSessionsAfterItWasKilled) {
     const WritableFolder folder;
-    const auto command = [&](int httpPort, int gamePort) {
-        return std::vector<std::string>{GAMED,
-                                        "--database",
-                                        folder.path + "db",
-                                        "--port",
-                                        std::to_string(httpPort),
-                                        "--game-port",
-                                        std::to_string(gamePort)};
-    };
-    Program first(command(0, 0));
-    const std::string ports = first.read().at(0);
-    int httpPort = 0, gamePort = 0;
-    std::istringstream(ports) >> httpPort >> gamePort;
+    const KeptPort http, game;
+    const int httpPort = http.number(), gamePort = game.number();
+    const std::vector<std::string> command{GAMED,
+                                           "--database",
+                                           folder.path + "db",
+                                           "--port",
+                                           std::to_string(httpPort),
+                                           "--game-port",
+                                           std::to_string(gamePort)};
+    const std::string ports = std::to_string(httpPort) + " " + std::to_string(gamePort);
+    Program first(command);
+    ASSERT_EQ(first.read().at(0), ports);
     const Amf login = logIn(httpPort, "ann");
     EXPECT_EQ(Client(httpPort).get("/shr/ae/en/settings.amf").status, 200);
-    EXPECT_EQ(Program(command(httpPort, gamePort)).wait(), 1);  // the ports are taken
+    EXPECT_EQ(Program(command).wait(), 1);  // the ports are taken
 
     Client link(gamePort);
     EXPECT_EQ(link.ask(authRequest(login)).getInt("rs", -1), 1);
     first.kill(SIGKILL);
     first.wait();
-    Program second(command(httpPort, gamePort));
+    Program second(command);
     EXPECT_EQ(second.read().at(0), ports);
     EXPECT_EQ(Client(gamePort).ask(authRequest(login)).getInt("rs", -1), 1);
     second.kill(SIGTERM);

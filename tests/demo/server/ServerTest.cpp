@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "demo/server/Clients.h"
+#include "support/KeptPort.h"
 #include "support/WritableFolder.h"
 
 namespace {
@@ -42,6 +43,8 @@ protected:
     ServerTest() {
         options.database = folder.path + "server.sqlite";
         options.www = folder.path + "www";
+        options.httpPort = httpPort.number();
+        options.gamePort = gamePort.number();
         options.clock = [this] { return now.load(); };
         options.tickTime = {};
         options.pollTime = std::chrono::hours(1);
@@ -54,8 +57,6 @@ protected:
     void start() {
         server.reset();
         server.emplace(options, rules);
-        options.httpPort = server->httpPort();
-        options.gamePort = server->gamePort();
     }
     std::unique_ptr<Client> connect(const Amf& login) {
         auto client = std::make_unique<Client>(options.gamePort);
@@ -73,6 +74,7 @@ protected:
     }
 
     WritableFolder folder;
+    const KeptPort httpPort, gamePort;
     std::atomic<double> now = 1700000000.75;
     demo::ServerOptions options;
     demo::Rules rules;

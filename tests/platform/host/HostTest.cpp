@@ -128,7 +128,8 @@ TEST_F(HostTest, SaysSoWhenNobodyCouldSeeOrEndIt) {
 }
 
 TEST_F(HostTest, AWindowAnswersMouseAndKeyboard) {
-    Command server("echo $$; exec Xvfb -displayfd 1 -terminate -screen 0 800x600x24 2>/dev/null");
+    // It outlasts its clients, and repeats no key however late the release comes.
+    Command server("echo $$; exec Xvfb -displayfd 1 -noreset -r -screen 0 800x600x24 2>/dev/null");
     const pid_t serverId = std::atoi(server.line().c_str());
     setenv("DISPLAY", (":" + server.line()).c_str(), 1);
     setenv("SDL_VIDEODRIVER", "x11", 1);

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "Ear.h"
+#include "support/KeptPort.h"
 
 namespace {
 
@@ -76,7 +77,8 @@ testing::AssertionResult hears(Ear& ear, const std::string& line) {
 }  // namespace
 
 TEST(Tcp, ConnectsPlayersUntilTheServerIsKilled) {
-    Roomd server;
+    const KeptPort port;
+    Roomd server(std::to_string(port.number()));
     Ear seven("7"), nine("9");
     seven.connect(server.address());
     ASSERT_TRUE(hears(seven, "connect return 0"));
@@ -91,10 +93,10 @@ TEST(Tcp, ConnectsPlayersUntilTheServerIsKilled) {
     for (uint8_t key = 0; key < 50; ++key) large.put(key, Ear::JString(std::string(256, 'x')));
     for (int i = 0; i < 39; ++i) ASSERT_TRUE(seven.raise(1, large));
     ASSERT_TRUE(seven.raise(2, large));
+    ASSERT_TRUE(hears(seven, "event 1 2"));  // he first: the rest leaves only while he is served
     ASSERT_TRUE(hears(nine, "event 1 2"));
     EXPECT_EQ(std::count(nine.heard.begin(), nine.heard.end(), "event 1 1"), 39);
     EXPECT_EQ(nine.content.size(), 50u);
-    ASSERT_TRUE(hears(seven, "event 1 2"));
 
     server.end(SIGKILL);
     EXPECT_TRUE(hears(seven, "disconnect return"));
