@@ -79,8 +79,19 @@ bool replaceAllOccurrences(std::string& text, const std::string& pattern, char r
     return true;
 }
 
+bool contains(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
+
+bool startsWith(std::string_view text, std::string_view prefix) { return text.substr(0, prefix.size()) == prefix; }
+
 bool endswith(const std::string& text, const std::string& suffix) {
     return suffix.size() <= text.size() && text.compare(text.size() - suffix.size(), suffix.size(), suffix) == 0;
+}
+
+std::string lowerCase(std::string text) {
+    for (char& letter : text) {
+        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    }
+    return text;
 }
 
 void replaceAllUnprintableCharacters(std::string& text, char replacement) {

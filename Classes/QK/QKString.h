@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <typeinfo>
 #include <vector>
 
@@ -22,7 +23,11 @@ std::string stringReplace(std::string text, const std::string& pattern, const st
 bool replaceAllOccurrences(std::string& text, const std::string& pattern, const std::string& replacement);
 bool replaceAllOccurrences(std::string& text, const std::string& pattern, char replacement);
 
+bool contains(std::string_view text, std::string_view part);
+bool startsWith(std::string_view text, std::string_view prefix);
 bool endswith(const std::string& text, const std::string& suffix);
+
+std::string lowerCase(std::string text);  // of the ASCII letters, whatever the locale
 
 // Leaves printable ASCII, tabs, line breaks and zero bytes.
 void replaceAllUnprintableCharacters(std::string& text, char replacement);

@@ -45,7 +45,6 @@ const AuthParams& authParams() { return DataHolder::instance()->authParams; }
 std::string language() { return QKUniqData::instance()->getLanguage(); }
 std::string phrase(const char* key) { return QKStringsFromAmf::instance()->getString(key); }
 std::string writablePath(const std::string& name) { return files().getWritablePath() + name; }
-bool contains(const std::string& text, const std::string& part) { return text.find(part) != text.npos; }
 
 void callIfSet(const AdminDataLoader::Callback& callback) {
     if (callback) callback();

@@ -14,9 +14,6 @@ namespace {
 
 constexpr std::string_view soundMark = "/SFX-";
 
-bool startsWith(const std::string& text, std::string_view start) { return text.compare(0, start.size(), start) == 0; }
-bool contains(const std::string& text, std::string_view part) { return text.find(part) != text.npos; }
-
 // "SFX-OGG/hit.ogg" is "SFX/hit.ogg".
 std::string withoutSoundFormat(std::string name) { return name.erase(std::min<size_t>(3, name.size()), 4); }
 

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "QK/Observer/Observer.h"
+#include "QK/QKString.h"
 
 namespace {
 
@@ -12,13 +13,6 @@ using Setter = void (*)(const DataHolder::Section&);
 std::unordered_map<std::string, Setter>& sectionSetters() {
     static std::unordered_map<std::string, Setter> setters;
     return setters;
-}
-
-std::string lowerCase(std::string name) {
-    for (char& letter : name) {
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    }
-    return name;
 }
 
 }  // namespace

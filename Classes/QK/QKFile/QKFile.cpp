@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "QK/Debug/QKLog.h"
+#include "QK/QKString.h"
 #include "QK/UniqData/QKUniqData.h"
 #include "engine/Files.h"
 
@@ -18,8 +19,6 @@ const std::string& writablePath() {
     static const std::string* path = new std::string(engine::FileUtils::getInstance()->getWritablePath());
     return *path;
 }
-
-bool contains(const std::string& text, const std::string& part) { return text.find(part) != std::string::npos; }
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "QK/Debug/QKLog.h"
 #include "QK/KORV/android/KORVDeviceInfo.h"
 #include "QK/QKSettings.h"
+#include "QK/QKString.h"
 #include "QK/UniqData/JavaCall.h"
 #include "QK/UniqData/QKUniqData.h"
 
@@ -65,12 +66,7 @@ void QKUniqData::setLanguage(const std::string& code) {
 }
 
 std::string QKUniqData::getDeviceLanguage() {
-    if (deviceLanguage.empty()) {
-        deviceLanguage = getStringFromJni(uniqueClass, "getLanguage");
-        for (char& c : deviceLanguage) {
-            if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-        }
-    }
+    if (deviceLanguage.empty()) deviceLanguage = lowerCase(getStringFromJni(uniqueClass, "getLanguage"));
     return deviceLanguage;
 }
 

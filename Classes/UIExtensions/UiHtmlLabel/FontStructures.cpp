@@ -10,6 +10,7 @@
 
 #include "Common/Numbers.h"
 #include "QK/Debug/QKLog.h"
+#include "QK/QKString.h"
 #include "engine/Director.h"
 #include "engine/Files.h"
 
@@ -35,8 +36,6 @@ FontCache& fontCache() {
 }
 
 uint32_t pairKey(uint32_t first, uint32_t second) { return first << 16 | (second & 0xFFFF); }
-
-bool startsWith(const std::string& line, const char* prefix) { return line.rfind(prefix, 0) == 0; }
 
 // What follows the first occurrence of a key such as "x=", up to the next space.
 std::optional<std::string> valueOf(const std::string& line, const std::string& key) {
