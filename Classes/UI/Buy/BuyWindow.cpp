@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* layoutFile = "layout/noEnergy.amf";
 constexpr Price::Rows priceRows{
-    {"buyLbl", "buyPriceIcon", "buyCostLbl"}, {"buyLblTop", "buyPriceIconTop", "buyCostLblTop"}, 42};
+    {"buyLbl", "buyBtnIcoCost", "buyCostLbl"}, {"buyLblTop", "buyBtnIcoCostTop", "buyCostLblTop"}, 42};
 
 void showOrDiscard(BuyWindow* window, bool initialised) {
     if (initialised) {

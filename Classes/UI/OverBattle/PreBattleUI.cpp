@@ -22,7 +22,7 @@ namespace {
 
 constexpr int layoutZOrder = 10;
 constexpr Price::Rows priceRows{
-    {"fightLbl", "fightPriceIcon", "fightCostLbl"}, {"fightLblTop", "fightPriceIconTop", "fightCostLblTop"}, 42};
+    {"fightLbl", "fightBtnIcoCost", "fightCostLbl"}, {"fightLblTop", "fightBtnIcoCostTop", "fightCostLblTop"}, 42};
 
 }  // namespace
 

@@ -89,15 +89,15 @@ TEST_F(Buying, ThePriceStandsOverItsShadowWithOneIcon) {
     } rows[] = {{"", 53.3f, 2.6f}, {"Top", 55.9f, 5.2f}};
     for (const auto& [suffix, height, gap] : rows) {
         const Rect caption = boxOf("buyLbl" + suffix);
-        const Rect icon = boxOf("buyPriceIcon" + suffix);
+        const Rect icon = boxOf("buyBtnIcoCost" + suffix);
         const Rect cost = boxOf("buyCostLbl" + suffix);
         EXPECT_NEAR(icon.getMinX() - caption.getMaxX(), gap, 0.01);
         EXPECT_NEAR(cost.getMinX() - icon.getMaxX(), gap, 0.01);
         EXPECT_NEAR(caption.getMinX() + cost.getMaxX(), boxOf("buyBtn").size.width, 0.01);
         EXPECT_NEAR(cost.getMidY(), height, 0.01);
     }
-    EXPECT_TRUE(isShown("buyPriceIcon"));
-    EXPECT_FALSE(isShown("buyPriceIconTop"));
+    EXPECT_TRUE(isShown("buyBtnIcoCost"));
+    EXPECT_FALSE(isShown("buyBtnIcoCostTop"));
 }
 
 TEST_F(Buying, AnOfferThatCantBeMadeLeavesNothingBehind) {
