@@ -136,9 +136,7 @@ void BattleWindow::onAbil(Node*) {
         battle->abil(AbilSlot::Primary);
         actionTimer.startWithCustomDuration(ACTION_LOCK);
     }
-    // The hint's step lives only on this device, and a reconnect takes it back while the battle is waiting.
-    const bool hinted = abilTutorShown || BeginnerTutorial::step() == BeginnerTutorial::endingFirstBattle;
-    if (battle && hinted) battle->setPaused(false);
+    if (battle && BeginnerTutorial::step() == BeginnerTutorial::endingFirstBattle) battle->setPaused(false);
 }
 
 // This chance is not the battle's: only the command that comes of it is played.

@@ -1,5 +1,7 @@
 #include "GameLogic/Tutorial/TutorialController.h"
 
+#include <algorithm>
+
 #include "GameLogic/AdminData.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Observer/Observer.h"
@@ -9,6 +11,7 @@ void TutorialController::update(const Amf& steps) {
     forEachKeyed(steps, [&](const std::string& group, const Amf& step) {
         progress[TutorialGroup{readInt(group)}] = TutorialStep{step.intValue()};
     });
+    for (const auto& [group, step] : reached) progress[group] = std::max(progress[group], step);
 }
 
 TutorialStep TutorialController::getStep(TutorialGroup group) const {
@@ -37,7 +40,7 @@ void TutorialController::switchStep(TutorialGroup group, TutorialStep step, bool
         return;
     }
     if (getStep(group) == step) return;
-    progress[group] = step;
+    progress[group] = reached[group] = step;
 
     const int groupNumber = static_cast<int>(group);
     const int stepNumber = static_cast<int>(step);

@@ -11,7 +11,8 @@ class Amf;
 // finish, and only one at a time.
 class TutorialController : public QKCallableProtocol {
 public:
-    void update(const Amf& steps);  // from the user data; undoes the local steps, and tells nobody
+    // From the user data; tells nobody. Each reconnect brings them, and they may lack what this device has reached.
+    void update(const Amf& steps);
 
     TutorialStep getStep(TutorialGroup group) const;
     bool isGroupActive(TutorialGroup group) const;
@@ -23,5 +24,8 @@ public:
     void switchStep(TutorialGroup group, TutorialStep step, bool onlyLocal);
 
 private:
-    std::map<TutorialGroup, TutorialStep> progress;
+    using Steps = std::map<TutorialGroup, TutorialStep>;
+
+    Steps progress;
+    Steps reached;  // by switchStep: local steps, and those that the server may not have heard of
 };

@@ -183,7 +183,6 @@ void CoopUIController::battleFinished(const BattleData& data) {
         return;
     }
 
-    awaitedBattleId = data.id;
     if (!hasBackdrop()) {
         waitBackSprite = Screens::createBackground("back1.png");
         waitBackSprite->setScale(Window::getWindowScale());
@@ -196,8 +195,7 @@ void CoopUIController::battleAwarded(const BattleData& data) {
     if (!isStarted()) return;
     const TutorialStep step = BeginnerTutorial::step();
 
-    // A reconnect since the finish has set the tutorial's local step back; the backdrop still knows why it stands.
-    if (resultWaitsForAward(data) || (hasBackdrop() && awaitedBattleId == data.id)) {
+    if (resultWaitsForAward(data)) {
         Window::show<BattleResultWindow>(data);
         if (hasBackdrop()) waitBackSprite->removeFromParent();
         waitBackSprite = nullptr;

@@ -46,5 +46,4 @@ private:
 
     // Hides the game between the end of a battle and its award. Held, since anybody may empty the overlay layer.
     engine::RefPtr<engine::Node> waitBackSprite;
-    int awaitedBattleId = 0;  // whose award the backdrop stands for
 };

@@ -154,8 +154,6 @@ TEST_F(BattleHud, TheFirstBattleTeachesAimingAndThenTheAbility) {
     tap("tapZone");
     step(3);
     EXPECT_LT(self().rage, 30);
-    givenTutorialStep(103);
-    step(3);
     EXPECT_FALSE(TutorialOverlay::anyExist());
 }
 

@@ -53,13 +53,20 @@ TEST_F(Tutorial, SavesTheStepsThatAreNotLocal) {
     EXPECT_EQ(asserts.take(), Texts{"switch step to inactive group"});
     EXPECT_TRUE(tutorial.isAnyActive());
 
+    tutorial.update(Record{{"1", 102}});  // as a reconnect brings it
+    EXPECT_EQ(tutorial.getStep(first), TutorialStep{103});
     tutorial.update(Record{{"01", 5}, {"1", 199}});
     EXPECT_TRUE(tutorial.isGroupFinished(first));
     EXPECT_FALSE(tutorial.isAnyActive());
+}
 
+TEST_F(Tutorial, TakesTheServersWordForWhatThisDeviceHasNotReached) {
+    TutorialController& tutorial = *user.tutorialController;
+    const TutorialGroup first{1}, second{2};
+    tutorial.update(Record{{"1", 104}});
     tutorial.update(Record{{"x", 5}});  // group 0 keeps no other one waiting
+    EXPECT_EQ(tutorial.getStep(first), kTutorialNotStarted);
     EXPECT_TRUE(tutorial.isAnyActive());
     tutorial.switchStep(second, TutorialStep{1}, true);
     EXPECT_EQ(journal.take(), Texts{"step 2 1"});
-    EXPECT_EQ(tutorial.getStep(first), kTutorialNotStarted);
 }

@@ -165,9 +165,9 @@ TEST_F(Result, InTheTutorialEvenADefeatWaitsAndTakesTheNextStep) {
     }
 }
 
-TEST_F(Result, ComesThoughAReconnectHasSetTheTutorialBack) {
+TEST_F(Result, ComesThoughAReconnectBringsTheStepBeforeTheFirstBattle) {
     beginAlone();
-    givenTutorialStep(103);
+    user.tutorialController->switchStep(TutorialGroup{1}, TutorialStep{103}, true);
     lose();
     givenTutorialStep(102);
     answer("finishFightCampaignSingle");
