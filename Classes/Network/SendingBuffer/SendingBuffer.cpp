@@ -77,7 +77,8 @@ void SendingBuffer::addToSendingBuffer(Request request, bool force) {
         request.lastSendServerTime = now;
     }
     QK_LOG("NET", "add to sending buffer " << request);
-    (waitingForServerInit && !force ? suspendedRequests : pendingRequests).push_back(std::move(request));
+    const bool mustWait = waitingForServerInit || !suspendedRequests.empty();  // older ones go first
+    (mustWait && !force ? suspendedRequests : pendingRequests).push_back(std::move(request));
 }
 
 std::shared_ptr<Amf> SendingBuffer::takeForSend() {

@@ -42,7 +42,7 @@ public:
     explicit SendingBuffer(Session& session);
 
     // Stamps the request with "uniqid" and "buildNum", if the server's time is known, and gives the first of them.
-    // Without a connection only a forced request becomes pending.
+    // Without a connection, and while others are still to be sent again, only a forced request becomes pending.
     std::string addToSendingBuffer(std::shared_ptr<Amf> amf, bool force);
     bool empty() const { return pendingRequests.empty(); }
     bool hasUnconfirmed() const { return !unconfirmedRequests.empty(); }

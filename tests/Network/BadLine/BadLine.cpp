@@ -178,9 +178,11 @@ bool BadLine::recoversWithin(int seconds) {
 
 void BadLine::note() {
     if (!launcher->isStarted()) return;
-    const State state = session().getState();
     session().requestTemplate("rc", "note", "number", static_cast<int>(notes.size()));
-    notes.push_back({toInt(session().getServerTime()), state == State::CONNECTED, !isConnected(state)});
+    // Behind others that wait for the authorisation, it waits as well.
+    const bool suspended = !isConnected(session().getState()) ||
+                           std::any_of(notes.begin(), notes.end(), [&](const Note& note) { return isWaiting(note); });
+    notes.push_back({toInt(session().getServerTime()), suspended});
 }
 
 void BadLine::serverAnswer(const std::string& sq, const Amf& answer) {
@@ -194,13 +196,12 @@ void BadLine::serverAnswer(const std::string& sq, const Amf& answer) {
 
 // One note that is too old, or from the future, takes all with it that have waited.
 void BadLine::authorisationSuccess() {
-    const auto waits = [](const Note& note) { return note.fate == Fate::Open && note.suspended; };
     const bool expired = setup.trustTime > 0 && std::any_of(notes.begin(), notes.end(), [&](const Note& note) {
                              const int age = clientTime - note.madeAt;
-                             return waits(note) && (age < 0 || age > setup.trustTime - 2);
+                             return isWaiting(note) && (age < 0 || age > setup.trustTime - 2);
                          });
     for (Note& note : notes) {
-        if (expired && waits(note)) note.fate = Fate::Expired;
+        if (expired && isWaiting(note)) note.fate = Fate::Expired;
         note.suspended = false;
     }
 }
@@ -236,7 +237,7 @@ void BadLine::expectBooksToBalance() const {
     for (const int number : appliedNotes()) {
         EXPECT_TRUE(applied.insert(number).second) << "note " << number << " was applied twice";
         // Over HTTP a post may get through after the one before it was lost.
-        if (setup.way != Way::Socket || notes.at(number).overtakes) continue;
+        if (setup.way != Way::Socket) continue;
         EXPECT_GT(number, last) << "out of order";
         last = number;
     }

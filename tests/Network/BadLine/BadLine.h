@@ -56,11 +56,11 @@ protected:
 private:
     struct Note {
         int madeAt;      // by the client's idea of the server's time
-        bool overtakes;  // made while an authorisation was awaited: it leaves ahead of those that are sent again
         bool suspended;  // it waits for the next authorisation
         Fate fate = Fate::Open;
     };
 
+    bool isWaiting(const Note& note) const { return note.fate == Fate::Open && note.suspended; }
     void runClient(float seconds);
     bool isUnderWay() const;
     int breaks() const { return socketLink->cuts + httpLink->cuts + kills; }

@@ -108,13 +108,23 @@ TEST_F(SendingBufferTest, WithoutAConnectionOnlyAForcedRequestIsPending) {
     EXPECT_EQ(sendOnNewConnection(), (Texts{"forced", "held"}));
 }
 
+TEST_F(SendingBufferTest, ANewRequestDoesNotOvertakeThoseThatAreSentAgain) {
+    add("older");
+    buffer.onConnected();
+    add("newer");
+    add("authRequest", true);
+    EXPECT_EQ(send(), Texts{"authRequest"});
+    buffer.sendSuspended();
+    add("newest");
+    EXPECT_EQ(send(), (Texts{"older", "newer", "newest"}));
+}
+
 TEST_F(SendingBufferTest, ADisconnectKeepsTheGamesRequestsInOrder) {
-    add("s1");
     buffer.onConnected();
     for (const char* sq : {"fp", "u1", "ping", "authRequest"}) add(sq);
     send();
     for (const char* sq : {"getFullUserInfo", "authRequest", "p1"}) add(sq);
-    EXPECT_EQ(sendOnNewConnection(), (Texts{"fp_100;2", "u1", "s1", "p1"}));
+    EXPECT_EQ(sendOnNewConnection(), (Texts{"fp_100;1", "u1", "p1"}));
 
     buffer.onDisconnected();
     buffer.clearBuffers();
@@ -122,27 +132,33 @@ TEST_F(SendingBufferTest, ADisconnectKeepsTheGamesRequestsInOrder) {
 }
 
 TEST_F(SendingBufferTest, AConfirmationReachesWhatWasSentOrSuspendedButNotWhatIsPending) {
-    const std::string suspended = add("suspended");
     buffer.onConnected();
     const std::string sent = add("sent");
     buffer.addToSendingBuffer(std::make_shared<Amf>(Members{{"sq", "twin"}, {"uniqid", sent}}), false);
     add("unanswered");
     send();
     const std::string pending = add("pending");
-    for (const std::string& uniqId : {suspended, sent, pending, std::string("100;")})
-        buffer.confirmSendedMessage(uniqId);
+    for (const std::string& uniqId : {sent, pending, std::string("100;")}) buffer.confirmSendedMessage(uniqId);
+    buffer.onDisconnected();
+    buffer.confirmSendedMessage(add("suspended"));
     EXPECT_EQ(sendOnNewConnection(), (Texts{"unanswered", "pending"}));
 }
 
 TEST_F(SendingBufferTest, TheReturnToTheForegroundDropsThePingsThatWait) {
-    add("fp");
+    const auto returnToForeground = [] {
+        Observer<AppStateProtocol>::notify(nullptr, &AppStateProtocol::applicationWillEnterForeground);
+    };
     buffer.onConnected();
     add("fp");
     add("fpx");
     send();
     add("fp");
-    Observer<AppStateProtocol>::notify(nullptr, &AppStateProtocol::applicationWillEnterForeground);
-    EXPECT_EQ(sendOnNewConnection(), (Texts{"fpx", "fp_100;4"}));
+    returnToForeground();
+    EXPECT_EQ(sendOnNewConnection(), (Texts{"fpx", "fp_100;3"}));
+
+    buffer.onDisconnected();
+    returnToForeground();
+    EXPECT_EQ(sendOnNewConnection(), Texts{"fpx"});
 }
 
 TEST_F(SendingBufferTest, ARequestExpiresByTheTimeOfItsFirstBuffering) {
