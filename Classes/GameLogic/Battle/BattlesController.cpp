@@ -323,6 +323,18 @@ void BattlesController::hookError(const std::string& sq, const std::string& err,
     coopRequests.processError(sq, err, hooked, explain);
 }
 
+// The screens would wait for ever, and what has been won or paid is lost here: only a new start puts that right.
+void BattlesController::requestsDropped() {
+    if (!battleRequests.isWaiting() && !coopRequests.isWaiting()) return;
+    // Not now: the session is still taking up its new connection.
+    QKSingleton<QKCallManager>::instance()->performInNextFrame(QKFuncCreate(this, &BattlesController::raiseFullReset));
+}
+
+void BattlesController::raiseFullReset() {
+    Observer<ServerProtocol>::notify(this, &ServerProtocol::fullDisconnectWithFullReset, ReconnectReason::SessionGaveUp,
+                                     "error_requests_expired", ServerErrorDesc{});  // last: it deletes this object
+}
+
 void BattlesController::applyAnswer(const Request& request, const Amf& data) {
     const std::string& command = request.rc;
     if (command == "finishFightCampaignSingle" || command == "coopFinishFight") {

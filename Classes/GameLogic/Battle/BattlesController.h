@@ -27,6 +27,7 @@ public:
     void serverAnswer(const std::string& sq, const Amf& answer) override;
     void serverEvent(const std::string& code, const Amf& event) override;
     void hookError(const std::string& sq, const std::string& err, bool* hooked) override;
+    void requestsDropped() override;
     void applicationWillEnterForeground() override;
 
     // --- alone, on the map's next point. Both pay and begin at once, without waiting for the server
@@ -97,6 +98,7 @@ private:
     void coopWaitingChanged(bool waiting);
     void check();
     void performCheck();
+    void raiseFullReset();
 
     static int battleCounter;  // the last id given out, by this controller or by one before it
 

@@ -193,6 +193,7 @@ void ConnectionLogic::onAutorised() {
     if (sendingBuffer.hasExpiredSuspendedMessages()) {
         QK_LOG("NET", "skip " << sendingBuffer.suspendedCount() << " expired messages");
         sendingBuffer.clearSuspendBuffer();
+        Observer<ServerProtocol>::notify(this, &ServerProtocol::requestsDropped);
     } else {
         sendingBuffer.sendSuspended();
     }

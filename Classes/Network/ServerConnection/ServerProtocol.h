@@ -40,6 +40,7 @@ public:
 
     virtual void checkConnectionSuccess() {}
     virtual void authorisationSuccess() {}
+    virtual void requestsDropped() {}  // at a reconnect, as too old: those without an answer by now get none
     virtual void authPhpSuccess(const AuthParams&) {}  // nobody notifies it
     virtual void silentReconnectBegins() {}
     virtual void silentReconnectEnds() {}  // the user's data is current again. Not heard when a reset ends it

@@ -6,6 +6,7 @@
 
 #include "GameLogic/Battle/Battles.h"
 #include "GameLogic/Damaged.h"
+#include "Network/ServerConnection/ServerConnection.h"
 
 namespace {
 
@@ -163,6 +164,30 @@ TEST_F(Controller, WhatTheUserCannotDoIsReportedAndChangesNothing) {
         EXPECT_EQ(screens.take(), Texts{});
         EXPECT_EQ(purse(), before);
         EXPECT_EQ(battles().getBattleData(1), nullptr);
+    }
+}
+
+TEST_F(Controller, ARequestThatExpiresResetsTheGameIfItsAnswerIsAwaited) {
+    deliver("settings", Record{{"serverMaxRequestTrustTime", 12}, {"pingLowDelay", 1000}});
+    ServerConnection& session = *ServerConnection::instance();
+    const std::pair<std::function<void()>, ConnectionState> cases[] = {
+        {[&] { session.requestTemplate("rc", "buyEnergy"); }, ConnectionState::AUTORISED},
+        {[&] { battles().requestSoloCampaignStart({}); }, ConnectionState::FULL_DISCONNECTED},
+        {[&] { battles().requestCoopStart({}); }, ConnectionState::FULL_DISCONNECTED},
+    };
+    for (const auto& [request, state] : cases) {
+        session.fullDisconnect();
+        server.logIn(withPurse(100, 10) + Record{{"uid", kUser}});
+        request();
+        server.setLine(ScriptedServer::Line::Hanging);
+        server.cut();
+        server.pass(11);
+        server.setLine(ScriptedServer::Line::Accepting);
+        server.answer(server.takeRequest());
+        EXPECT_EQ(session.getState(), ConnectionState::AUTORISED);
+        server.pass(0.25);
+        EXPECT_EQ(session.getState(), state);
+        EXPECT_FALSE(battles().isWaitingForCoopAnswer());
     }
 }
 
