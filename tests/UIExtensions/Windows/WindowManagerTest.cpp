@@ -250,6 +250,15 @@ TEST_F(WindowManagerTest, BackClosesOneWindowInTheNextFrame) {
     EXPECT_EQ(stack(), "a*");
 }
 
+TEST_F(WindowManagerTest, BackDoesNotCloseAWindowThatHasOpenedAnotherSince) {
+    show("a");
+    show("b");
+    sendKey(EventDispatcher::keyBack, false);
+    show("c");
+    step(2);
+    EXPECT_EQ(stack(), "a b c*");
+}
+
 TEST_F(WindowManagerTest, TheDesignSizeIsFittedIntoTheScreenOnce) {
     director->getGLView()->setDesignResolutionSize(1200, 1920, 0);
     Screen* a = show("a");

@@ -209,5 +209,5 @@ void Window::onKeyReleased(int keyCode, Event*) {
 
 void Window::onBackClickWrap() {
     backClickPending = false;
-    onBackClick();
+    if (buttonsController->getIsEnabled()) onBackClick();  // no other window has opened above it meanwhile
 }
