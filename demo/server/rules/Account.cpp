@@ -20,6 +20,11 @@ int clampedSum(int a, int b, int limit = INT_MAX) {
 Account::Account(const Catalogue& catalogue, Turn& turn, int userId, double now)
     : catalogue(catalogue), userId(userId), record(turn.user(userId)), now(toInt(now)) {}
 
+Account Account::ofPayer(const Catalogue& catalogue, Turn& turn, int userId, double paidAt, const Stake& stake) {
+    const Account then(catalogue, turn, userId, paidAt);
+    return then.canAfford(stake) ? then : Account(catalogue, turn, userId);
+}
+
 void Account::open(const std::string& name, int caps) {
     record["name"] = name;
     record["gender"] = 0;

@@ -20,6 +20,9 @@ class Account {
 public:
     Account(const Catalogue& catalogue, Turn& turn, int userId) : Account(catalogue, turn, userId, turn.now) {}
     Account(const Catalogue& catalogue, Turn& turn, int userId, double now);  // as of another moment
+    // As of the moment when the client paid this, by its own clock. A late answer may have set that back, behind a unit
+    // that it had counted already: when he has enough only by now, as of now.
+    static Account ofPayer(const Catalogue& catalogue, Turn& turn, int userId, double paidAt, const Stake& stake);
 
     void open(const std::string& name, int caps);  // a new user's
     Amf userData() const;                          // as the client reads it; but for the co-op queue

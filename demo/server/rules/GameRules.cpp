@@ -50,8 +50,9 @@ void startSoloFight(Command& c) {
     const int pointId = c.request.at("fightData").getInt("pointId", 0);
     const Stake stake{c.catalogue.point(pointId).energy, c.boosters()};
     if (!c.account.hasReached(pointId) || c.account.isFightingCoop()) throw Refusal{"ERROR_BAD_FIGHT"};
-    if (!c.account.canAfford(stake)) throw Refusal{"ERROR_NOT_ENOUGH_MONEY"};
-    c.account.startFight(pointId, stake);
+    Account payer = Account::ofPayer(c.catalogue, c.turn, c.userId, timeOf(c), stake);
+    if (!payer.canAfford(stake)) throw Refusal{"ERROR_NOT_ENOUGH_MONEY"};
+    payer.startFight(pointId, stake);
     c.lobby.withdrawInvitation(c.userId);
     if (c.lobby.leave(c.userId)) c.turn.resendUserInfo(c.userId);
 }
@@ -99,7 +100,7 @@ void rejectInvitation(Command& c) {
 }
 
 void startCoopFight(Command& c) {
-    if (c.lobby.startFight(c.userId, c.boosters())) return c.answerFightData();
+    if (c.lobby.startFight(c.userId, c.boosters(), timeOf(c))) return c.answerFightData();
     // Not thrown: he is let go, and gets back what his client has paid.
     c.answer["err"] = "ERROR_BAD_FIGHTID";
     if (c.lobby.fightData(c.userId).getInt("helperId", 0) == c.userId) c.lobby.leave(c.userId);

@@ -82,17 +82,16 @@ bool Lobby::reject(int userId, int inviteId) {
     return true;
 }
 
-bool Lobby::startFight(int helperId, const std::vector<int>& boosters) {
+bool Lobby::startFight(int helperId, const std::vector<int>& boosters, double paidAt) {
     Search* search = searchOf(helperId);
     if (!search || search->helperId != helperId) return false;
     const int ownerId = search->ownerId;
     const MapPointArticle& point = catalogue.point(search->pointId);
     const Stake ownersStake{point.energy, search->boosters};
     const Stake helpersStake{point.energyHelper, boosters};
+    Account helper = Account::ofPayer(catalogue, turn, helperId, paidAt, helpersStake);
     // An owner who has gone is not charged for a fight that he would never see.
-    if (!isOnline(ownerId) || !account(ownerId).canAfford(ownersStake) || !account(helperId).canAfford(helpersStake)) {
-        return false;
-    }
+    if (!isOnline(ownerId) || !account(ownerId).canAfford(ownersStake) || !helper.canAfford(helpersStake)) return false;
 
     Amf fight = describe(*search);
     fight["status"] = int{Fighting};
@@ -102,7 +101,7 @@ bool Lobby::startFight(int helperId, const std::vector<int>& boosters) {
     fight["startTime"] = now;
     fight["helperBoosters"] = listOfIds(boosters);
     account(ownerId).startFight(point.id, ownersStake, fight);
-    account(helperId).startFight(point.id, helpersStake, fight);
+    helper.startFight(point.id, helpersStake, fight);
     remove(*search);
     tell(ownerId, "coopMatchStarted");
     return true;

@@ -26,7 +26,7 @@ public:
     bool queueIn(int userId, int pointId, const std::vector<int>& boosters);
     bool accept(int userId, int inviteId);
     bool reject(int userId, int inviteId);
-    bool startFight(int helperId, const std::vector<int>& boosters);
+    bool startFight(int helperId, const std::vector<int>& boosters, double paidAt);  // by his own clock
     bool leave(int userId);  // his search or preparation; false: he is in none
     void withdrawInvitation(int userId);
 

@@ -187,13 +187,24 @@ TEST_F(RulesTest, EnergyCountsFromWhenTheClientSpentIt) {
     EXPECT_EQ(data(ann).at("regeneration").at("money").getInt("5", 0), start + 1100);
     pass(50);
     EXPECT_FALSE(fightAsOf(start + 1100));  // a clock that has been put forward
-    pass(50);
-    EXPECT_TRUE(fightAsOf(start + 1100));
+    pass(55);
+    EXPECT_TRUE(fightAsOf(start + 1098));  // a late answer has set it back since he counted that energy
 
     pass(1'000'000);
     EXPECT_EQ(money(ann, 5), 1);
     EXPECT_TRUE(fightAsOf(start + 2000));  // and one that has been put back, to spend all that time's energy
     EXPECT_FALSE(fightAsOf(start + 3000));
+}
+
+TEST_F(RulesTest, AHelperPaysAtTheMomentOfHisConfirmation) {
+    serve();
+    const Who owner = logIn("owner"), helper = logIn("helper");
+    ask(owner, "coopQueueIn", at(1));
+    ask(helper, "coopAcceptInvite", invitation(helper));
+    pass(5);
+    ask(helper, "coopStartFight", {{"uniqid", std::to_string(start + 2) + ";1"}});
+    EXPECT_EQ(data(helper).at("regeneration").at("money").getInt("5", 0), start + 2 + 120);
+    EXPECT_EQ(data(owner).at("regeneration").at("money").getInt("5", 0), start + 5 + 120);
 }
 
 TEST_F(RulesTest, AClockThatJumpsToAndFroBringsNoEnergySooner) {
