@@ -27,6 +27,7 @@ constexpr Size screen(1248, 832);
 void runClocks(Scheduler& scheduler) {
     static double seconds = 0;
     TimeUtils::wallClock = [] { return seconds; };
+    TimeUtils::serverClock = TimeUtils::getTime;
     InertialSoftBoundedValue::timerMs = [] { return static_cast<int64_t>(seconds * 1000); };
     const auto tick = [](float dt) {
         seconds += dt;

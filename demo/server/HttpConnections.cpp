@@ -79,7 +79,8 @@ public:
                 body.append(bytes, size);
                 return body.size() <= maxBody;
             });
-            fill(response, whole ? site.post(request.path, body) : Site::Page{500, ""});
+            const std::string channel = request.get_param_value("channel");
+            fill(response, whole ? site.post(request.path, channel, body) : Site::Page{500, ""});
         });
     }
 

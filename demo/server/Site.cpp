@@ -10,7 +10,7 @@
 namespace demo {
 namespace {
 
-const std::string channelPrefix = "/es/";
+const std::string channelPath = "/es";
 const std::string defaultLanguage = "en";
 constexpr size_t maxIdentityLength = 256;
 
@@ -48,11 +48,11 @@ Site::Page Site::get(const std::string& path) const {
     return page;
 }
 
-Site::Page Site::post(const std::string& rawPath, const std::string& body) {
+Site::Page Site::post(const std::string& rawPath, const std::string& channelName, const std::string& body) {
     const std::string path = withSingleSlashes(rawPath);
     if (path == "/proj/auth.php") return {200, logIn(Wire().readPosted(body).value_or(Amf())).serializeAmf()};
     if (path == "/proj/pub/client_api.php") return clientApi(body);
-    if (path.rfind(channelPrefix, 0) == 0) return channel(path.substr(channelPrefix.size()), body);
+    if (path == channelPath) return channel(channelName, body);
     return notFound;
 }
 
@@ -81,7 +81,7 @@ Amf Site::logIn(const Amf& request) {
     Amf answer = record("action", "connect_esrv");
     answer["host"] = "127.0.0.1";
     answer["port"] = options.publicGamePort;
-    answer["http"] = url + channelPrefix + login->session.channel;
+    answer["http"] = url + channelPath + "?channel=" + login->session.channel;  // clients log what is before the "?"
     answer["zipDisabled"] = options.compressed ? 0 : 1;
     answer["server_url"] = url + "/";
     answer["content_url"] = url + "/";

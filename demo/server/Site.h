@@ -24,7 +24,7 @@ public:
     Site(const ServerOptions& options, Sessions& sessions);  // the options name the public ports
 
     Page get(const std::string& path) const;
-    Page post(const std::string& path, const std::string& body);
+    Page post(const std::string& path, const std::string& channelName, const std::string& body);
     void close();  // ends the long polls, and takes no more
 
 private:

@@ -1,10 +1,15 @@
 // What ./run starts: the servers, and the game in front of them. When the game has ended, so have the servers.
 
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <cerrno>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 #include <list>
 #include <string>
+#include <system_error>
 #include <vector>
 
 #include "host/SdlView.h"
@@ -36,8 +41,19 @@ Words gameCommand(const char* program, const fs::path& home, const Words& option
     return command;
 }
 
-int play(const Setting& setting, const fs::path& folder, const Words& options) {
+// Makes the folder, and keeps everybody else out of it until this process has ended, however it ends. The lock is on
+// the folder itself, so no file is left behind; and the programs that we start don't inherit it, or a browser that the
+// game has opened would hold it, too.
+void occupy(const fs::path& folder) {
     fs::create_directories(folder);
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor >= 0 && flock(descriptor, LOCK_EX | LOCK_NB) == 0) return;
+    if (errno == EWOULDBLOCK) throw std::runtime_error("another game is running in " + folder.string());
+    throw std::system_error(errno, std::generic_category(), folder.string());
+}
+
+int play(const Setting& setting, const fs::path& folder, const Words& options) {
+    occupy(folder);
     const Servers servers(folder / "server.sqlite", setting.serverOptions);
     std::list<Program> games;
     for (Seat seat : setting.seats) {
@@ -55,8 +71,8 @@ int play(const Setting& setting, const fs::path& folder, const Words& options) {
 }
 
 int letRobotPlay(const fs::path& folder, Words options) {
-    fs::remove_all(folder);  // it is a new player each time
-    fs::create_directories(folder);
+    occupy(folder);
+    for (const fs::path& old : fs::directory_iterator(folder)) fs::remove_all(old);  // it is a new player each time
     const Servers servers(folder / "server.sqlite");
     options.insert(options.begin(), {"--pictures", folder / "pictures"});
     Program robot(gameCommand(ROBOT, folder / "player", options));

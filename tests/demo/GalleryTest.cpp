@@ -27,6 +27,7 @@ const Visit visits[] = {
      "28 tap 480 450"},
     {"skins", 52,
      "1 tap 185 33\n"
+     "2 tap 166 207\n"  // a message, as at the end
      "4 tap 166 147\n 14 back\n"
      "24 tap 166 147\n 34 tap 20 600\n"  // beside the popup
      "46 tap 166 207"},

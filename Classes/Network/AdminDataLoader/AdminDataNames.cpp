@@ -22,7 +22,7 @@ bool isOwnFile(const std::string& name) {
          {AdminDataNames::manifest, AdminDataNames::localCache, AdminDataNames::remoteCache, AdminDataNames::unsentRed,
           AdminDataNames::unsentYellow, AdminDataNames::partialDownload, "QKSettings.bin", "Logs", "device_id",
           "last_user"}) {
-        if (name == own || name == own + ".new") return true;  // the second while it is being saved
+        if (name == own || startsWith(name, own + ".new")) return true;  // the second while it is being saved
     }
     return false;
 }

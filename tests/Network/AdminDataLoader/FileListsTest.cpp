@@ -59,7 +59,7 @@ TEST(FileLists, ServerPathsBecomeLocalNames) {
 TEST(FileLists, NoNameLeavesTheFolderOrHitsTheGamesOwnFiles) {
     for (const std::string& name :
          Texts{"", "/a", "a/", "a//b", "./a", "..", "a/../b", "a\\b", "a\nb", std::string("a\0b", 3), "QKSettings.bin",
-               "QKSettings.bin.new", "LocalCache.amf", "unsent_rq.amf/a", "Logs/a", "description.js", "device_id"}) {
+               "QKSettings.bin.new7", "LocalCache.amf", "unsent_rq.amf/a", "Logs/a", "description.js", "device_id"}) {
         EXPECT_FALSE(isSafeLocalName(name)) << name;
     }
     for (const char* name : {"a", "a..b/.c", "ui/device_id", "\xd0\xb0.png"})

@@ -8,8 +8,10 @@
 #include "QK/QKSettings.h"
 #include "QK/UniqData/QKUniqData.h"
 #include "Utils/TimeUtils.h"
+#include "demo/server/Clients.h"
 #include "java/Answers.h"
 #include "java/Machine.h"
+#include "server/Server.h"
 #include "support/Asserts.h"
 #include "support/ConsoleLog.h"
 #include "support/HttpListener.h"
@@ -261,8 +263,11 @@ TEST_F(Login, TheAnswerSwitchesTheLog) {
     }
 }
 
-TEST_F(Login, NeitherTheSessionsKeyNorTheDeviceStandsInAnyLog) {
-    const std::string key = "5ec2e7c0ffee";
+TEST_F(Login, NeitherTheSessionsKeysNorTheDeviceStandInAnyLog) {
+    const demo::Server issuer;
+    const Amf answer = logIn(issuer.httpPort(), "dev1");
+    const std::string key = answer.getString("key", ""), channelUrl = answer.getString("http", "");
+    const std::string channel = channelUrl.substr(channelUrl.size() - key.size());  // whoever has it can spend his caps
     const LogKeys keys;
     QKLog::publicKeyPem = keys.publicPem().c_str();
     ScriptedServer game;
@@ -271,13 +276,12 @@ TEST_F(Login, NeitherTheSessionsKeyNorTheDeviceStandsInAnyLog) {
     QKLog::setEnableLogging(true);
 
     // Answers that fail on the way, or are cut, or give the request back; then a good one.
-    const Members answer{{"action", "connect_esrv"}, {"key", key}, {"http", "http://h/es?k=" + key}, {"port", 1}};
-    const std::string whole = ok(answer).body;
+    const std::string whole = answer.serializeAmf();
     outcomeOf({201, whole});
     outcomeOf({500, "Out of order"});
     outcomeOf({200, whole.substr(0, whole.size() - 3)});
     outcomeOf(ok({{"error", "ERROR_BAD_INPUT"}, {"request", posted(0)}}));
-    ASSERT_EQ(outcomeOf(ok(answer)), Texts{"success"});
+    ASSERT_EQ(outcomeOf({200, whole}), Texts{"success"});
 
     DataHolder::instance()->authParams = params;
     game.params.httpUrl = params.connectParams.httpUrl;
@@ -298,7 +302,7 @@ TEST_F(Login, NeitherTheSessionsKeyNorTheDeviceStandsInAnyLog) {
                                  "Server command userInfo", "Server error: "}) {
             EXPECT_NE(log.find(line), log.npos) << line;
         }
-        for (const std::string& secret : {key, std::string("dev1"), std::string("\"ad1")}) {
+        for (const std::string& secret : {key, channel, std::string("dev1"), std::string("\"ad1")}) {
             EXPECT_EQ(log.find(secret), log.npos) << secret;
         }
     }

@@ -102,5 +102,5 @@ inline Amf authRequest(const Amf& login) {
 
 inline std::string channelPath(const Amf& login) {
     const std::string url = login.getString("http", "");
-    return url.substr(url.find("/es/"));
+    return url.substr(url.find("/es"));
 }
