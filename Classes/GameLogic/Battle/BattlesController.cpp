@@ -15,6 +15,7 @@
 #include "GameLogic/Map/MapHolder.h"
 #include "GameLogic/Money/MoneyController.h"
 #include "GameLogic/Skill/SkillsController.h"
+#include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Observer/Observer.h"
@@ -323,9 +324,10 @@ void BattlesController::hookError(const std::string& sq, const std::string& err,
     coopRequests.processError(sq, err, hooked, explain);
 }
 
-// The screens would wait for ever, and what has been won or paid is lost here: only a new start puts that right.
+// The screens would wait for ever, and a tutorial would go on from choices that the server has never heard of: only a
+// new start puts that right. A purchase is undone by the user data that come next.
 void BattlesController::requestsDropped() {
-    if (!battleRequests.isWaiting() && !coopRequests.isWaiting()) return;
+    if (!battleRequests.isWaiting() && !coopRequests.isWaiting() && !user().tutorialController->isAnyActive()) return;
     // Not now: the session is still taking up its new connection.
     QKSingleton<QKCallManager>::instance()->performInNextFrame(QKFuncCreate(this, &BattlesController::raiseFullReset));
 }

@@ -138,8 +138,10 @@ bool SendingBuffer::hasExpiredSuspendedMessages() const {
     if (maxRequestTrustTime < 1) return false;
     const int64_t now = serverSeconds();
     return std::any_of(suspendedRequests.begin(), suspendedRequests.end(), [&](const Request& request) {
+        // A ping is overdue whenever it has found the connection dead, and nobody misses it.
+        if (request.originalSendServerTime < 1 || uniqIdOfPing(sqOf(request))) return false;
         const int64_t age = now - request.originalSendServerTime;
-        return request.originalSendServerTime >= 1 && (age < 0 || age > maxRequestTrustTime);
+        return age < 0 || age > maxRequestTrustTime;
     });
 }
 

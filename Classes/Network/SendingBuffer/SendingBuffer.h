@@ -67,7 +67,7 @@ public:
     // A ping carries its "uniqid" in its "sq", which is all that the server returns of it. Nothing for another tag.
     static std::optional<std::string> uniqIdOfPing(const std::string& sq);
 
-    int maxRequestTrustTime = 0;  // seconds after which a suspended request has expired; 0: never
+    int maxRequestTrustTime = 0;  // seconds after which a suspended request, but for a ping, has expired; 0: never
 
 private:
     using Requests = std::deque<Request>;  // oldest first

@@ -12,7 +12,7 @@ enum class ReconnectReason {
     BadConnection = 0,  // the first connect to the game server failed
     StartFailed = 1,    // the login, or the loading of the admin data
     AnswerIsUndef = 2,  // the login's answer could not be read
-    SessionGaveUp = 3,  // no new connection, or no authorisation, in time
+    SessionGaveUp = 3,  // no new connection, or no authorisation, in time; or requests have expired
     ServerError = 5,    // an error answer that nobody took over
     LoginConflict = 15,
     TechWorks = 16,

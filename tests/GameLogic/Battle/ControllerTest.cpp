@@ -6,6 +6,7 @@
 
 #include "GameLogic/Battle/Battles.h"
 #include "GameLogic/Damaged.h"
+#include "GameLogic/Tutorial/TutorialController.h"
 #include "Network/ServerConnection/ServerConnection.h"
 
 namespace {
@@ -167,13 +168,15 @@ TEST_F(Controller, WhatTheUserCannotDoIsReportedAndChangesNothing) {
     }
 }
 
-TEST_F(Controller, ARequestThatExpiresResetsTheGameIfItsAnswerIsAwaited) {
-    deliver("settings", Record{{"serverMaxRequestTrustTime", 12}, {"pingLowDelay", 1000}});
+TEST_F(Controller, ARequestThatExpiresResetsTheGameIfItsAnswerIsAwaitedOrATutorialRuns) {
+    deliver("settings", Record{{"serverMaxRequestTrustTime", 12}});
     ServerConnection& session = *ServerConnection::instance();
     const std::pair<std::function<void()>, ConnectionState> cases[] = {
         {[&] { session.requestTemplate("rc", "buyEnergy"); }, ConnectionState::AUTORISED},
         {[&] { battles().requestSoloCampaignStart({}); }, ConnectionState::FULL_DISCONNECTED},
         {[&] { battles().requestCoopStart({}); }, ConnectionState::FULL_DISCONNECTED},
+        {[&] { user.tutorialController->switchStep(TutorialGroup{1}, TutorialStep{102}, false); },
+         ConnectionState::FULL_DISCONNECTED},
     };
     for (const auto& [request, state] : cases) {
         session.fullDisconnect();

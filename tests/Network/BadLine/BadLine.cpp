@@ -51,10 +51,7 @@ void BadLine::open(const Setup& given) {
     Amf sections = demo::readJsonFolder("demo/data/sections");
     Amf& settings = sections["settings"];
     settings["disableHTTP"] = setup.way == Way::Socket ? 1 : 0;
-    if (setup.trustTime > 0) {
-        settings["serverMaxRequestTrustTime"] = setup.trustTime;
-        settings["pingLowDelay"] = 100'000;  // a ping that expired would take notes with it, and is in no book
-    }
+    if (setup.trustTime > 0) settings["serverMaxRequestTrustTime"] = setup.trustTime;
     demo::Publisher www(folder.path + "www");
     for (const auto& [name, section] : sections) www.addSection(name, section);
     www.publish();

@@ -178,6 +178,15 @@ TEST_F(SendingBufferTest, ARequestExpiresByTheTimeOfItsFirstBuffering) {
         buffer.onDisconnected();
         EXPECT_EQ(buffer.hasExpiredSuspendedMessages(), one.expired) << one.buffered << " at " << one.now;
     }
+
+    buffer.clearBuffers();
+    buffer.maxRequestTrustTime = 10;
+    time = 100;
+    add("fp", true);
+    time = 200;
+    add("buy");
+    buffer.onDisconnected();
+    EXPECT_FALSE(buffer.hasExpiredSuspendedMessages()) << "an old ping takes nothing with it";
 }
 
 TEST_F(SendingBufferTest, TakesItsTimeOutFromTheSettings) {
