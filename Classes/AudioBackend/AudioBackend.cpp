@@ -173,7 +173,10 @@ void AudioBackend::play2dThread(Task* task, P2ds request) {
     const auto free =
         std::find_if(channels.begin(), channels.end(), [](const AudioChannel& channel) { return !channel.stream; });
     QK_ASSERT(free != channels.end(), "No free audio channels");
-    if (free == channels.end()) return;
+    if (free == channels.end()) {
+        unplacedSounds[request.audioId] = {request.audioId, nullptr, request.filePath, nullptr};
+        return;
+    }
     const int channel = static_cast<int>(free - channels.begin());
 
     _Mix_Music* stream = Mix_LoadMUS(request.filePath.c_str());
@@ -212,14 +215,14 @@ void AudioBackend::pauseThread(Task*, int audioId) {
 void AudioBackend::resumeThread(Task*, int audioId) {
     CHECK_THREAD(checkIsBackgroundThread);
     QK_LOG("SFX", "AudioBackend::resume audioId: " << audioId);
-    const int channel = channelOf(audioId);
-    QK_ASSERT(channel >= 0, "Invalid audioId: " << audioId);
-    if (channel >= 0) Mix_Resume(channel);
+    QK_ASSERT(soundOf(audioId), "Invalid audioId: " << audioId);
+    if (const int channel = channelOf(audioId); channel >= 0) Mix_Resume(channel);
 }
 
 void AudioBackend::stopThread(Task* task, int audioId) {
     CHECK_THREAD(checkIsBackgroundThread);
     QK_LOG("SFX", "AudioBackend::stop audioId: " << audioId);
+    unplacedSounds.erase(audioId);
     const int channel = channelOf(audioId);
     if (channel < 0) return;
     Mix_HaltMusicCh(channels[channel].stream);
@@ -229,6 +232,7 @@ void AudioBackend::stopThread(Task* task, int audioId) {
 void AudioBackend::stopAllThread(Task* task, float) {
     CHECK_THREAD(checkIsBackgroundThread);
     QK_LOG("SFX", "AudioBackend::stopAll");
+    unplacedSounds.clear();
     for (int channel = 0; channel < static_cast<int>(channels.size()); ++channel) {
         Mix_HaltMusicCh(channels[channel].stream);
         freeChannelThread(task, {channel, true});
@@ -238,17 +242,17 @@ void AudioBackend::stopAllThread(Task* task, float) {
 void AudioBackend::setFinishCallbackThread(Task*, Fcthread request) {
     CHECK_THREAD(checkIsBackgroundThread);
     QK_LOG("SFX", "AudioBackend::setFinishCallback " << request.audioId);
-    const int channel = channelOf(request.audioId);
-    QK_ASSERT(channel >= 0, "Invalid audioId: " << request.audioId);
-    if (channel >= 0) channels[channel].finishCallback = std::move(request.callback);
+    AudioChannel* sound = soundOf(request.audioId);
+    QK_ASSERT(sound, "Invalid audioId: " << request.audioId);
+    if (sound) sound->finishCallback = std::move(request.callback);
 }
 
 void AudioBackend::resetFinishCallbackThread(Task*, int audioId) {
     CHECK_THREAD(checkIsBackgroundThread);
     QK_LOG("SFX", "AudioBackend::resetFinishCallback " << audioId);
-    const int channel = channelOf(audioId);
-    QK_ASSERT(channel >= 0, "Invalid audioId: " << audioId);
-    if (channel >= 0) channels[channel].finishCallback = nullptr;
+    AudioChannel* sound = soundOf(audioId);
+    QK_ASSERT(sound, "Invalid audioId: " << audioId);
+    if (sound) sound->finishCallback = nullptr;
 }
 
 void AudioBackend::updateChannelsThread(Task* task, float) {
@@ -259,6 +263,7 @@ void AudioBackend::updateChannelsThread(Task* task, float) {
         finished.swap(finishedChannels);
     }
     for (const int channel : finished) freeChannelThread(task, {channel, false});
+    for (const auto& unplaced : std::exchange(unplacedSounds, {})) reportEnd(unplaced.second);
 }
 
 void AudioBackend::freeChannelThread(Task*, std::pair<int, bool> channelAndStopped) {
@@ -268,18 +273,26 @@ void AudioBackend::freeChannelThread(Task*, std::pair<int, bool> channelAndStopp
     const AudioChannel channel = std::exchange(channels[number], {});
     QK_LOG("SFX", "Free channel audioId: " << channel.audioId << ", channelId: " << number
                                            << ", filePath: " << channel.filePath);
-    if (!stopped) {
-        // The callback comes first: it may still ask the engine about the sound.
-        ThreadManager::instance()->performInMainThread([channel] {
-            if (channel.finishCallback) channel.finishCallback(channel.audioId, channel.filePath);
-            engine::AudioEngine::remove(channel.audioId);
-        });
-    }
+    if (!stopped) reportEnd(channel);
     channelById.erase(channel.audioId);
     freeStream(channel.stream, number);
+}
+
+void AudioBackend::reportEnd(const AudioChannel& sound) {
+    // The callback comes first: it may still ask the engine about the sound.
+    ThreadManager::instance()->performInMainThread([sound] {
+        if (sound.finishCallback) sound.finishCallback(sound.audioId, sound.filePath);
+        engine::AudioEngine::remove(sound.audioId);
+    });
 }
 
 int AudioBackend::channelOf(int audioId) const {
     const auto found = channelById.find(audioId);
     return found == channelById.end() ? -1 : found->second;
+}
+
+AudioBackend::AudioChannel* AudioBackend::soundOf(int audioId) {
+    if (const int channel = channelOf(audioId); channel >= 0) return &channels[channel];
+    const auto unplaced = unplacedSounds.find(audioId);
+    return unplaced == unplacedSounds.end() ? nullptr : &unplaced->second;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -27,7 +28,8 @@ public:
     ~AudioBackend() override;
 
     bool init() override;
-    // Gives an id at once. If the sound then can't be played, that is an assertion, and the id never finishes.
+    // Gives an id at once. If the sound then can't be played, that is an assertion, and the id never finishes; but a
+    // sound that finds no free channel has finished.
     int play2d(const std::string& filePath, bool loop, float volume) override;
     void setVolume(int audioId, float volume) override;
     void pause(int audioId) override;
@@ -78,8 +80,13 @@ private:
     void resetFinishCallbackThread(Task*, int audioId);
     void updateChannelsThread(Task* task, float);
     void freeChannelThread(Task*, std::pair<int, bool> channelAndStopped);
-    int channelOf(int audioId) const;  // -1 when it does not play
+    void reportEnd(const AudioChannel& sound);
+    int channelOf(int audioId) const;    // -1 when it does not play
+    AudioChannel* soundOf(int audioId);  // null when it neither plays nor waits for its end to be reported
 
     std::vector<AudioChannel> channels;        // as the mixer numbers them; none when the set-up has failed
     std::unordered_map<int, int> channelById;  // of the sounds that play
+    // By id: those that found no free channel. They end with the next update, when they have their finish callbacks.
+    // Without a device there is none, or music would begin again in every frame.
+    std::map<int, AudioChannel> unplacedSounds;
 };

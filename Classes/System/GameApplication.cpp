@@ -98,6 +98,8 @@ void GameApplication::setUpSearchPaths() {
 }
 
 void GameApplication::startGame() {
+    if (!rootScene) applicationDidFinishLaunching();  // Java alone drives us
+
     const std::string expansion = expansionLocation();
     if (!FileUtils::getInstance()->openArchive(expansion) && !expansion.empty()) {
         QKLog::logError(__FILE__, __func__, __LINE__, "can't read all of " + expansion);

@@ -1,4 +1,3 @@
-#include "UI/CommonWidgets/ScrollableLabel/ScrollableLabel.h"
 #include "UIExtensions/EditField/EditField.h"
 #include "gallery/Page.h"
 
@@ -10,7 +9,6 @@ public:
         if (!load("texts", "Drag the story. Type into a field; Enter ends it.")) return false;
         addStroke("outline", 2, StrokeDirection::Outline);
         addStroke("shadow", 3, StrokeDirection::DropShadow);
-        addButtonStateObserver(find<ScrollableLabel>("story")->getButtonsController());
 
         addField("anyText", "Any text");
         addField("capitals", "In capitals")->setUppercase(true);

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-// Sounds that the back end could not play stay here until they are stopped, so there may be any number of them.
+// Sounds that the back end could not load stay here until they are stopped, so there may be any number of them.
 std::unordered_map<int, AudioInfo>& sounds() {
     static auto& table = *new std::unordered_map<int, AudioInfo>;
     return table;

@@ -164,6 +164,47 @@ TEST_F(AudioBackendTest, ReportsWhatItCannotPlay) {
                                   "No free audio channels", "Invalid audioId: 1"}));
 }
 
+TEST_F(AudioBackendTest, ASoundWithoutAFreeChannelHasFinishedUnlessItIsStopped) {
+    holdDevice();
+    ExpectedAsserts asserts;
+    for (int i = 0; i < 24; ++i) AudioEngine::play2d(tone, true);
+    std::vector<int> ids, finished;
+    for (int i = 0; i < 2; ++i) {
+        ids.push_back(AudioEngine::play2d(tone, false, 0.5f));
+        AudioEngine::setFinishCallback(ids.back(), [&](int id, const std::string& path) {
+            finished.push_back(id);
+            EXPECT_EQ(path, tone);
+            EXPECT_EQ(AudioEngine::getVolume(id), 0.5f);
+        });
+    }
+    AudioEngine::stop(ids[0]);
+    runFrames(10);
+    EXPECT_EQ(finished, std::vector<int>{ids[1]});
+    EXPECT_EQ(AudioEngine::getVolume(ids[1]), 0);
+
+    AudioEngine::pauseAll();
+    AudioEngine::resumeAll();
+    const BackgroundAtRest rest;
+    EXPECT_EQ(asserts.take(), std::vector<std::string>(2, "No free audio channels"));
+}
+
+TEST_F(AudioBackendTest, MusicPlaysAsSoonAsAChannelIsFree) {
+    folder.write("audio/Music/zombie_music_lobby_loop.ogg", toneFile("22050-1-16.ogg"));
+    holdDevice();
+    SoundManager* sound = SoundManager::instance();
+    runNewScene()->addChild(sound);
+    ExpectedAsserts asserts;
+    std::vector<int> effects;
+    for (int i = 0; i < 24; ++i) effects.push_back(AudioEngine::play2d(tone, true, 0));
+
+    sound->setSoundEnviroment(SOUND_ENVIROMENT::LOBBY);
+    EXPECT_EQ(runFrames(30).length(), 0);  // longer than a fade
+    for (const int id : effects) AudioEngine::stop(id);
+    runFrames(8);
+    EXPECT_NEAR(runFrames(4).level(440), 16384, 400);
+    for (const std::string& report : asserts.take()) EXPECT_EQ(report, "No free audio channels");
+}
+
 TEST_F(AudioBackendTest, EverySoundFinishesWhileOthersComeAndGo) {
     const std::string blip = folder.write("blip.wav", toneFile("22050-1-16.wav").substr(0, 2000));
     for (int round = 0; round < 20; ++round) {

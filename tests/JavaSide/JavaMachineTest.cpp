@@ -37,6 +37,7 @@ TEST(JavaMachine, FindsNoFaultWithTheEntriesNorWithTheCallsOfJava) {
              "quilloSupportTicketResponse('true')", "Java: uid 0, log ''\n", "Java: event purchase caps\n",
              "Java: event e {a=1}\n", "Java: products [caps=x]\n",
              "Probe: 100 notifications, the last 99 😀 5000000000 in group 3\n", "Probe: country 'US', user ''\n",
+             "create Authorisation",              // the game has begun to log in
              "ThreadManager17mainThreadRunloop",  // a name in the log's stack trace
          }) {
         EXPECT_TRUE(java.printed(piece)) << piece;

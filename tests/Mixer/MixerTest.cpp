@@ -36,6 +36,17 @@ protected:
     std::string wav;
 };
 
+// An Ogg page with the checksum that belongs to its bytes.
+std::string sealed(std::string page) {
+    page.replace(22, 4, little(0, 4));
+    uint32_t sum = 0;
+    for (const char byte : page) {
+        sum ^= uint32_t{static_cast<uint8_t>(byte)} << 24;
+        for (int bit = 0; bit < 8; ++bit) sum = sum << 1 ^ (sum >> 31 ? 0x04C11DB7 : 0);
+    }
+    return page.replace(22, 4, little(sum, 4));
+}
+
 }  // namespace
 
 TEST(AddSound, RoundsAndClipsLikeTheLibrary) {
@@ -301,4 +312,21 @@ TEST_F(MixerTest, AnOggThatCannotSeekIsAStreamButNoSample) {
     EXPECT_EQ(Mix_GetMusicDuration(music.get()), -1);
     Mix_PlayMusicCh(music.get(), -1, 0);  // nor can it go back to its beginning
     EXPECT_NEAR(mix(50).length(), 22050, 10);
+}
+
+TEST_F(MixerTest, AnOggWithBrokenCodebooksEndsAtOnce) {
+    const std::string file = toneFile("44100-2-16.ogg");
+    const size_t at = file.find("OggS", 4), size = file.find("OggS", at + 4) - at;  // the page of the codebooks
+    int broken = 0;
+    for (size_t place = 200; place < size; place += 50) {
+        std::string page = file.substr(at, size);
+        page[place] ^= 1;
+        const std::string damaged = std::string(file).replace(at, size, sealed(page));
+        const Music music(Mix_LoadMUS_RW(sourceOf(damaged), true));
+        if (!music) continue;
+        Mix_PlayMusicCh(music.get(), -1, 0);
+        Mix_RewindMusicCh(0);
+        broken += mix(2).length() == 0;
+    }
+    EXPECT_GT(broken, 10);
 }

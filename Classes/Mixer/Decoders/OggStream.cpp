@@ -14,6 +14,7 @@ struct OggStream {
     HeldSource source;
     VorbisFile file;
     bool playing = false;
+    bool isBroken = false;  // the library has refused its headers, and would divide by zero if it were asked again
     int volume = MIX_MAX_VOLUME;
     int section = -1;  // the one that the converter is set up for; each may have a rate and channels of its own
     StreamConverter converter;
@@ -30,6 +31,7 @@ bool decodeBlock(OggStream& stream) {
     alignas(int16_t) char block[StreamConverter::blockSize];
     int section = stream.section;
     const long bytes = ov_read(stream.file.get(), block, sizeof block, &section);
+    stream.isBroken = bytes == OV_EBADLINK;
     if (bytes <= 0) return bytes == OV_HOLE;
 
     if (section != stream.section) {
@@ -70,7 +72,7 @@ OggStream* OGG_new_RW(SDL_RWops* source, bool freeSource) {
 
 void OGG_delete(OggStream* stream) { delete stream; }
 int OGG_duration(const OggStream* stream) { return stream->durationMs; }
-void OGG_play(OggStream* stream) { stream->playing = true; }
+void OGG_play(OggStream* stream) { stream->playing = !stream->isBroken; }
 void OGG_stop(OggStream* stream) { stream->playing = false; }
 bool OGG_playing(const OggStream* stream) { return stream->playing; }
 void OGG_setvolume(OggStream* stream, int volume) { stream->volume = volume; }
@@ -87,7 +89,9 @@ int OGG_playAudio(OggStream* stream, uint8_t* silence, int length) {
 
 void OGG_jump_to_time(OggStream* stream, double seconds) {
     const double ms = seconds * 1000;
-    if (ms > -1 && ms <= INT_MAX) ov_time_seek(stream->file.get(), static_cast<ogg_int64_t>(ms));
+    if (stream->isBroken || ms <= -1 || ms > INT_MAX) return;
+    stream->isBroken = ov_time_seek(stream->file.get(), static_cast<ogg_int64_t>(ms)) == OV_EBADLINK;
+    if (stream->isBroken) stream->playing = false;
 }
 
 double OGG_get_time(OggStream* stream) { return static_cast<double>(ov_time_tell(stream->file.get())) / 1000; }

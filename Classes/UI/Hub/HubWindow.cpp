@@ -123,6 +123,7 @@ bool HubWindow::connectLayout(const Layout& layout) {
     topLeft->setPosition({-corner.x, corner.y});
     topRight->setPosition(corner);
 
+    pveZone = layout.root->findByName("pveBtn");
     withHubSound(makeZone(layout, "pveBtn", QKFuncCreate(this, &HubWindow::onPVEClick)));
     for (const char* name : {"garageLbl", "houseLbl", "bgLbl", "mailLbl"}) {
         if (Node* label = layout.root->findByName(name)) adjustLabelParentWidth(label, QKDefine::forDevice(40, 52, 80));

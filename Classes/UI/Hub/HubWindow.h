@@ -52,7 +52,9 @@ private:
     void resetSoftTutorTimer();
     bool isTopWindow() const;
 
-    // All nodes are in our tree. These are there once init has succeeded;
+    engine::RefPtr<engine::Node> pveZone;  // a button has taken its place, but nodes that we refer to may lie in it
+
+    // All other nodes are in our tree. These are there once init has succeeded;
     TextureRectProgressBarHelper energyProgress;
     engine::Node* energyLabel = nullptr;
     engine::Node* ammoLabel = nullptr;  // the caps

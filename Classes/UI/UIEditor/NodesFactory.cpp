@@ -35,7 +35,7 @@ NodesFactory::NodesFactory() {
     addType<NodeReader>("Node");
     addType<SpriteNodeReader>("Sprite");
     addType<Scale9SpriteReader>("Scale9Sprite");
-    addType<HtmlLabelReader>("HtmlLabel");
+    addType<HtmlLabelReader>("HtmlLabel", Role::OfWindow);
     addType<LabelReader>("Label");
     addType<ScaleButtonReader>("Scale9Button", Role::Button);
     addType<Scale9SpriteButtonReader>("Scale9SpriteButton", Role::Button);

@@ -46,6 +46,7 @@ public class Phone {
         activity.join();
         stepMainThread();
         callJava();
+        VexelRenderer.nativeStartGame();
         VexelRenderer.nativeStopGame();
     }
 

@@ -1,4 +1,4 @@
-// The native methods of Phone: they do inside the library what a running game would, which would need a screen.
+// The native methods of Phone: they do inside the library what the game would do in its frames, which nobody runs here.
 
 #include <jni.h>
 
@@ -29,7 +29,7 @@ JNIEXPORT void JNICALL Java_Phone_startLog(JNIEnv*, jclass, jstring folder) {
     QKLog::initQKLogFileStream("");
     QKLog::allChanelsEnabled = true;
     QKLog::enableLoggingToConsole = true;
-    QKLog::enableLogging = true;
+    QKLog::setEnableLogging(true);  // also when the game opens its log anew
 }
 
 JNIEXPORT void JNICALL Java_Phone_stepMainThread(JNIEnv*, jclass) {

@@ -222,6 +222,28 @@ TEST_F(Hub, GoesWithoutTheOtherNodes) {
     EXPECT_EQ(textOf("energyLbl"), "4/10");
 }
 
+TEST_F(Hub, ItsCountersMayLieInTheGate) {
+    Amf layout;
+    ASSERT_TRUE(NodesFactory::readFile("layout/hub.amf", layout));
+    Amf& nodes = layout["nodes"][0]["children"];
+    const auto take = [&](const std::string& name) {
+        int index = 0;
+        while (nodes[index]["base"].getString("name", "") != name) ++index;
+        const Amf node = nodes[index];
+        nodes.unset(index);
+        return node;
+    };
+    Amf gate = take("pveBtn");
+    for (const char* name : {"topLeft", "topRight"}) gate["children"].add(take(name));
+    nodes.add(gate);
+    folder.write("layout/hub.amf", layout.serializeAmf());
+
+    ASSERT_TRUE(open<HubWindow>());  // a button takes the gate's place
+    givenMoney(3, 4, 700);
+    given({{"gender", 2}});
+    server.pass(1);
+}
+
 class TallHub : public Hub {
 protected:
     TallHub() : Hub({1080, 2160}) {}

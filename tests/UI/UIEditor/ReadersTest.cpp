@@ -171,7 +171,7 @@ TEST_F(Readers, ControlsAreOfTheKindAndSizeThatTheirKeysSay) {
     EXPECT_FALSE(build<ButtonsController>("{'base': {'type': 'ButtonsController'}}")->getSelfHandleTouches());
 }
 
-TEST_F(Readers, AScrollViewIsPlacedByItsCentreAndLockedWithTheWindow) {
+TEST_F(Readers, AScrollViewIsPlacedByItsCentreAndLockedWithTheWindowLikeAScrollableText) {
     auto* view = build<UiScrollView2>(R"({'base': {'type': 'ScrollView', 'posX': 100, 'sizeX': 300, 'sizeY': 1000},
         'viewSize': {'width': 300, 'height': 400.9}, 'children': [{'base': {'type': 'Node'}}]})");
     scene->addChild(view);
@@ -181,9 +181,13 @@ TEST_F(Readers, AScrollViewIsPlacedByItsCentreAndLockedWithTheWindow) {
     EXPECT_FALSE(dynamic_cast<TableView*>(view));
     EXPECT_TRUE(build<TableView>("{'base': {'type': 'ScrollView'}, 'tableView': 1}"));
 
-    EXPECT_TRUE(view->buttons->getIsEnabled());
-    window->disableButtons();
-    EXPECT_FALSE(view->buttons->getIsEnabled());
+    const auto* text =
+        build<ScrollableLabel>("{'base': {'type': 'HtmlLabel'}, 'labelType': 'ScrollableLabel', 'textFont': 'm.fnt'}");
+    for (const bool enabled : {true, false}) {
+        if (!enabled) window->disableButtons();
+        EXPECT_EQ(view->buttons->getIsEnabled(), enabled);
+        EXPECT_EQ(text->getButtonsController()->getIsEnabled(), enabled);
+    }
 }
 
 }  // namespace

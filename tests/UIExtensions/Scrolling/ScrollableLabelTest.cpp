@@ -8,14 +8,20 @@ using namespace engine;
 
 namespace {
 
-using ScrollableText = ScrollingTest;
+class ScrollableText : public ScrollingTest {
+protected:
+    ScrollableLabel* showBox() {  // its centre at (200, 200)
+        writeBitmapFont(folder);
+        ScrollableLabel* box = ScrollableLabel::create("m.fnt", {51, 60});
+        manage(box->getButtonsController());
+        box->setPosition(200, 200);
+        scene->addChild(box);
+        return box;
+    }
+};
 
 TEST_F(ScrollableText, ItScrollsOnlyWhileItDoesNotFit) {
-    writeBitmapFont(folder);
-    ScrollableLabel* box = ScrollableLabel::create("m.fnt", {51, 60});
-    manage(box->getButtonsController());
-    box->setPosition(200, 200);
-    scene->addChild(box);
+    ScrollableLabel* box = showBox();
     auto* view = static_cast<UiScrollView2*>(box->getChildren().at(0));
     const auto draggedBy = [&] {
         const float before = view->getContentOffset().y;
@@ -43,6 +49,22 @@ TEST_F(ScrollableText, ItScrollsOnlyWhileItDoesNotFit) {
 
     box->setString("");
     EXPECT_EQ(view->getContentSize(), Size(51, 60));
+}
+
+TEST_F(ScrollableText, ANewTextStartsAtItsBeginningEvenDuringAFling) {
+    ScrollableLabel* box = showBox();
+    const std::string lines = "A<br>A<br>A<br>A<br>A<br>A<br>A";
+    for (const std::string& next : {lines + "<br>A", lines}) {
+        box->setString(lines);
+        press({200, 180});
+        for (int i = 0; i < 3; ++i) moveBy({0, 12});
+        release();
+        step();
+        ASSERT_LT(box->getContentOffsetRelative(true), 1);
+        box->setString(next);
+        step(30);
+        EXPECT_EQ(box->getContentOffsetRelative(true), 1);
+    }
 }
 
 TEST_F(ScrollableText, WithoutItsFontItIsAnEmptyBox) {

@@ -2,6 +2,7 @@
 
 #include "QK/Debug/QKLog.h"
 #include "QK/QKCallManager/QKCallManager.h"
+#include "UIExtensions/GameButtons/ButtonsController.h"
 
 using namespace engine;
 
@@ -9,6 +10,7 @@ namespace {
 
 constexpr float firstDelay = 0.5f;  // seconds
 constexpr float repeatDelay = 0.1f;
+const char* const watchKey = "held";
 
 }  // namespace
 
@@ -23,11 +25,26 @@ LongTouchButton* LongTouchButton::create(Node* sprite, RefCounted* target, Selec
 bool LongTouchButton::init(Node* sprite) {
     const bool ready = initWithSprite(sprite);
     QK_ASSERT(ready, "LongTouchButton::init() failed!");
+    listenToMoves();
     return ready;
+}
+
+// The controller tells its buttons of no moves. We hear each touch before it does, so pushButton knows the finger.
+void LongTouchButton::listenToMoves() {
+    TouchListener* listener = TouchListener::create();
+    listener->onTouchBegan = [this](Touch* touch, Event*) {
+        lastFinger = touch->getID();
+        return true;
+    };
+    listener->onTouchMoved = [this](Touch* touch, Event*) {
+        if (repeatFunctor && touch->getID() == holdingFinger && !isTouchAtButton(touch->getLocation())) releaseButton();
+    };
+    getEventDispatcher()->addFixedListener(listener, ButtonsController::defaultPriority - 1, this);
 }
 
 void LongTouchButton::pushButton() {
     ScaleButton::pushButton();
+    holdingFinger = lastFinger;
     repeatAfter(firstDelay);
 }
 
@@ -41,12 +58,16 @@ void LongTouchButton::setVisible(bool value) {
     if (!value) releaseButton();
 }
 
+// Nobody tells a button that is disabled, hidden or behind a screen lock that the finger has lifted.
+bool LongTouchButton::releaseIfDeaf() {
+    if (!repeatFunctor || (isEnabled && isVisibleInTree() && getEventDispatcher()->isEnabled())) return false;
+    processRelease({});
+    stopRepeating();
+    return true;
+}
+
 void LongTouchButton::processLongTouch() {
-    // The controller tells a disabled or hidden button nothing, not even that the finger has lifted.
-    if (repeatFunctor && !(isEnabled && isVisibleInTree())) {
-        processRelease({});
-        return stopRepeating();
-    }
+    if (releaseIfDeaf()) return;
 
     // The action may close the window, and with it free both.
     const RefPtr<LongTouchButton> alive = this;
@@ -59,9 +80,11 @@ void LongTouchButton::repeatAfter(float seconds) {
     stopRepeating();
     repeatFunctor = QKFuncCreate(this, &LongTouchButton::processLongTouch);
     QKSingleton<QKCallManager>::instance()->perform(repeatFunctor, seconds);
+    schedule([this](float) { releaseIfDeaf(); }, watchKey);  // a lock may be over before the next repeat
 }
 
 void LongTouchButton::stopRepeating() {
     if (repeatFunctor) QKSingleton<QKCallManager>::instance()->breakByFunction(repeatFunctor);
     repeatFunctor = {};
+    unschedule(watchKey);
 }

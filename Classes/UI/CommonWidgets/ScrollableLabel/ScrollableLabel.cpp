@@ -53,6 +53,7 @@ void ScrollableLabel::setString(const std::string& text) {
     if (!label) return;
     label->setString(text);
     setContentSize(getContentSize());
+    scrollView->setContentOffset(scrollView->getBeginingContainerPosition());  // a fling would go on in the new text
 }
 
 void ScrollableLabel::setBorder(int points) {

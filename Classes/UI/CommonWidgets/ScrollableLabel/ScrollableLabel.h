@@ -18,7 +18,7 @@ public:
     using Node::init;
     bool init(const std::string& text, const std::string& fontFile, const engine::Size& size);
 
-    void setString(const std::string& text);
+    void setString(const std::string& text);  // shown from its beginning
     void setContentSize(const engine::Size& size) override;
     void setBorder(int points);  // around the text
     void setColor(const engine::Color3& color) override;

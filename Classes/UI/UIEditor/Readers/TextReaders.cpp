@@ -8,6 +8,7 @@
 #include "QK/QKString.h"
 #include "UI/CommonWidgets/ScrollableLabel/ScrollableLabel.h"
 #include "UIExtensions/UiHtmlLabel/UiHtmlLabel.h"
+#include "UIExtensions/Windows/Window/Window.h"
 #include "Utils/StrUtils.h"
 
 using namespace engine;
@@ -22,11 +23,13 @@ constexpr size_t colorDigits = 6;
 
 }  // namespace
 
-Node* HtmlLabelReader::createNode(const Amf& record, Window*) {
+Node* HtmlLabelReader::createNode(const Amf& record, Window* window) {
     const std::string written = record.at("text").stringValue(), font = record.at("textFont").stringValue();
     const std::string text = generateResultText(written, record.at("transKies"));
     if (record.at("labelType").stringValue() == "ScrollableLabel") {
-        return ScrollableLabel::create(text, font, baseParams.size);
+        ScrollableLabel* box = ScrollableLabel::create(text, font, baseParams.size);
+        if (window) window->addButtonStateObserver(box->getButtonsController());
+        return box;
     }
     UiHtmlLabel* label = UiHtmlLabel::create(text, font.c_str());
     if (label) label->setLabelContentWidth(static_cast<float>(record.at("labelContentWidth").doubleValue()));

@@ -4,7 +4,7 @@
 
 // The readers of labels. A label whose font is missing is left out.
 
-// A UiHtmlLabel or a ScrollableLabel, in a bitmap font.
+// A UiHtmlLabel, or a ScrollableLabel that is locked and unlocked with the window, in a bitmap font.
 class HtmlLabelReader : public NodeReader {
 public:
     engine::Node* createNode(const Amf& record, Window* window) override;

@@ -69,6 +69,35 @@ TEST_F(LongTouch, LiftingElsewhereOrHidingEndsTheRepeats) {
     EXPECT_EQ(callsWithin(1), 0);
 }
 
+TEST_F(LongTouch, SlidingOffEndsTheRepeatsButNotTheClick) {
+    press({1, 1}, 1);
+    step();
+    press(centreOf(button));
+    ASSERT_EQ(callsWithin(0.55f), 1);
+    moveTo({9, 9}, 1);
+    moveTo(centreOf(button) + Vec2(5, 5));
+    EXPECT_EQ(callsWithin(0.1f), 1);
+
+    moveTo({1, 1});
+    EXPECT_EQ(callsWithin(1), 0);
+    moveTo(centreOf(button));
+    EXPECT_EQ(callsWithin(1), 0);
+    lift(centreOf(button));
+    EXPECT_EQ(window->calls, 1);
+}
+
+TEST_F(LongTouch, AScreenLockEndsTheRepeatsHoweverShortItIs) {
+    for (const float held : {0.2f, 0.52f}) {
+        press(centreOf(button));
+        wait(held);
+        LockScreenController::instance()->lockScreen(window);
+        ASSERT_EQ(callsWithin(0.03f), 0);
+        lift(centreOf(button));
+        LockScreenController::instance()->unlockScreen(window);
+        EXPECT_EQ(callsWithin(1), 0);
+    }
+}
+
 TEST_F(LongTouch, TheRepeatsEndWhenTheLiftCanNoLongerBeHeard) {
     ButtonsController* buttons = window->getButtonsController();
     const std::function<void(bool)> switches[] = {[&](bool on) { buttons->setButtonEnabled(0, on); },
