@@ -273,8 +273,10 @@ void BattlesController::requestLeaveFight(const BattleResult& result) {
     if (!battle) return;
     if (battle->type == BattleData::kSolo) {
         battleFinished(result);
-    } else if (battle->isCoop()) {  // the partner fights on, and reports the end
-        battleRequests.sendRequest("rc", "cancelResurrectFight");
+    } else if (battle->isCoop()) {
+        // The partner fights on, and reports the end. Until the answer he who has left counts as fighting, so the
+        // screens must wait for it, or they would launch his battle again.
+        coopRequests.sendRequest("rc", "cancelResurrectFight");
         battleClosed(result);
     }
 }

@@ -377,7 +377,7 @@ TEST_F(Controller, WhoLeavesACoopBattleReportsNoResult) {
         battles().battleClosed(resultOf(id, {{7, false}, {9, false}}));
         EXPECT_EQ(sent(), Texts{"cancelResurrectFight {}"});
         server.answer(request);
-        EXPECT_EQ(screens.take(), (Texts{"finished " + std::to_string(id), "state 4"}));
+        EXPECT_EQ(screens.take(), (Texts{"waiting", "finished " + std::to_string(id), "state 4", "done"}));
         EXPECT_EQ(nextPoint(), next);
         expectFreeToPlay();
     }
