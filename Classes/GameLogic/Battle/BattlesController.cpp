@@ -266,6 +266,7 @@ void BattlesController::requestResurrect() {
     pay(resurrection.price);
     battleRequests.sendRequest("rc", "resurrectFight", "resurrectNumber", number, "isCoopFight", battle.isCoop());
     getBattleData(battle.id)->resurrections = number;
+    if (battle.isCoop()) coopState.resurrections = number;  // the battle may be launched again
 }
 
 void BattlesController::requestLeaveFight(const BattleResult& result) {
@@ -430,7 +431,10 @@ void BattlesController::endCoopFight() {
 }
 
 void BattlesController::storeCoopState(BattleCoopState state) {
-    if (state.status != coopState.status || state.fightId != coopState.fightId) helperHasPaid = false;
+    const bool isSameFight = state.fightId == coopState.fightId;
+    if (!isSameFight || state.status != coopState.status) helperHasPaid = false;
+    // After a reconnect, the server may not have heard of the last one yet.
+    if (isSameFight) state.resurrections = std::max(state.resurrections, coopState.resurrections);
     coopState = std::move(state);
 }
 

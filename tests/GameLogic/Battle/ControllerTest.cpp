@@ -367,6 +367,15 @@ TEST_F(Controller, ResurrectionsCountOnFromTheServersNumber) {
     EXPECT_EQ(purse(), (Purse{70, 0, 2}));
     server.answer(request);
     EXPECT_EQ(asserts.take(), Texts{"no active ClientBattle"});
+
+    // The line has broken, and user data bring the count from before the purchase.
+    battles().battleClosed(resultOf(created.back().battleId, {}));
+    launch(owning(3) + Record{{"resurrections", 1}});
+    EXPECT_EQ(battles().getResurrectionsNum(), 2);
+
+    battles().battleClosed(resultOf(created.back().battleId, {}));
+    launch(owning(3) + Record{{"fightId", "next match"}});
+    EXPECT_EQ(battles().getResurrectionsNum(), 0);
 }
 
 TEST_F(Controller, WhoLeavesACoopBattleReportsNoResult) {
