@@ -145,7 +145,7 @@ void BattleWindow::checkResurrection() {
     const bool isRising = self && battle->isRessurectInProgress();  // the offer that he has accepted waits for it
     if ((!canRise && !isRising) || getModel()->state != BattleModelState::RUNNING) return closeResurrectionOffer();
     // Before we are shown, we would come to lie above the offer.
-    if (isOpen() && !Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
+    if (!isRising && isOpen() && !Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
 }
 
 void BattleWindow::closeResurrectionOffer() {

@@ -1,5 +1,7 @@
 // Coming back into a battle that has gone on in its room.
 
+#include <algorithm>
+
 #include "Battle/Model/Players/BattlePlayer.h"
 #include "Battle/View/BattleWindow.h"
 #include "UI/Coop/CoopTest.h"
@@ -56,6 +58,52 @@ TEST_F(Return, WhoIsDeadByThenIsOfferedToRise) {
     answer("resurrectFight");
     ASSERT_TRUE(playUntilOnTop("BattleWindow"));
     EXPECT_TRUE(isAlive());
+}
+
+// The server's answer may come in time, before the loss is noticed, on a way back that takes longer than the offer
+// holds, or when he is there.
+TEST_F(Return, ARiseThatHeHasPaidForIsGivenOnceWhateverTheRoomHasHeard) {
+    enum When { InTime, BeforeTheLossIsNoticed, OnTheWayBack, InTheNewBattle };
+    for (const When when : {InTime, BeforeTheLossIsNoticed, OnTheWayBack, InTheNewBattle}) {
+        SCOPED_TRACE(when);
+        givenMoney(100, 10);
+        begin();
+        ASSERT_TRUE(playUntilOnTop("ResurrectionWindow"));
+        settle();
+        const int battleId = battle()->getParams().battleId;
+        click("acceptBtn");
+        EXPECT_EQ(balance(Money::kCaps), 80);
+
+        if (when == InTime) {
+            answer("resurrectFight");
+            ASSERT_TRUE(playUntil(isAlive));
+        }
+        loseTheLine();
+        if (when == BeforeTheLossIsNoticed) answer("resurrectFight");
+        if (when == OnTheWayBack) {
+            relayHub.setReachable(false);
+            int frames = 0;
+            ASSERT_TRUE(playUntil([&] { return ++frames > 80; }));
+            answer("resurrectFight");
+            relayHub.setReachable(true);
+        }
+        ASSERT_TRUE(playUntilBackIn(battleId + 1));
+        if (when == InTheNewBattle) {
+            settle();
+            EXPECT_EQ(windows().back(), "BattleWindow");
+            EXPECT_FALSE(isAlive());
+            answer("resurrectFight");
+        }
+        ASSERT_TRUE(playUntil(isAlive));
+        settle();
+        EXPECT_EQ(windows().back(), "BattleWindow");
+        const auto& log = battle()->getCommandLog();
+        const auto isRise = [](const BattlePlayerCommand& command) { return command.rise.playerId == userId; };
+        EXPECT_EQ(std::count_if(log.begin(), log.end(), isRise), 1);
+        EXPECT_EQ(balance(Money::kCaps), 80);
+        EXPECT_EQ(battles().getResurrectionsNum(), 1);
+        push("coopFightCanceled");
+    }
 }
 
 }  // namespace
