@@ -469,7 +469,13 @@ void BattlesController::coopWaitingChanged(bool waiting) {
 
 // --- deadlines: a status changes with the time alone, and the screens must hear of it
 
-void BattlesController::applicationWillEnterForeground() { check(); }
+// While we were away, the relay may have let us go. The next frame would run a co-op battle up to the present without
+// what the partner has done since. So it ends here, and the screens launch it again from all that the room knows.
+void BattlesController::applicationWillEnterForeground() {
+    ClientBattleBase* battle = activeBattle ? activeBattle() : nullptr;
+    if (battle && getBattleInProgress().isCoop()) battle->breakBattle();
+    check();
+}
 
 void BattlesController::check() {
     QK_LOG("COOP", "check");

@@ -106,4 +106,14 @@ TEST_F(Return, ARiseThatHeHasPaidForIsGivenOnceWhateverTheRoomHasHeard) {
     }
 }
 
+TEST_F(Return, FromTheBackgroundHeHearsFromTheRoomWhatHeHasMissed) {
+    begin();
+    ASSERT_TRUE(playUntil([] { return battle()->getModel().time > 3000; }));
+    server.passInBackground(1);
+    EXPECT_EQ(battle()->getParams().battleId, 2);
+    EXPECT_EQ(battle()->getModel().time, 0);
+    ASSERT_TRUE(playUntilBackIn(2));
+    EXPECT_GT(battle()->getModel().time, 3000);
+}
+
 }  // namespace
