@@ -178,6 +178,7 @@ void ClientBattleBase::resurrect() {
     }
 }
 
+// Whoever launches a battle again says so once more when it runs, as the answer may have come before.
 void ClientBattleBase::resurrectAccepted(int number) {
     if (!resurrectRequested || network->getState() != BattleNetwork::ACTION) return;
     resurrectRequested = false;

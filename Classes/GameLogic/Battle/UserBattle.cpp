@@ -42,8 +42,8 @@ void UserBattle::destroyModel() {
 void UserBattle::init(BattleInitParams params) {
     params.selfPlayerId = UserController::instance()->uid;
     ClientBattleBase::init(std::move(params));
-    // If it is launched again, the last rise that he has paid for may not have reached the room. Until we know what the
-    // room has heard, it counts as asked for.
+    // In a battle that is launched again, he may be owed the last rise that he has paid for: the room has not heard of
+    // it when the line broke too early. Until we know, it counts as asked for.
     if (network && controller().getBattleInProgress().resurrections > 0) ClientBattleBase::resurrect();
 }
 
