@@ -29,6 +29,7 @@ bool ClientBattle::isShown() const { return window->isOpen(); }
 
 void ClientBattle::show() {
     WindowManager::instance()->addWindow(window);
+    window->checkResurrection();  // he may have come back dead
     CoopUIController::instance()->check();
 }
 

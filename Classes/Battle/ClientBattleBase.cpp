@@ -178,8 +178,17 @@ void ClientBattleBase::resurrect() {
     }
 }
 
+// Whoever launches a battle again says so once more when it runs, as the answer may have come before.
 void ClientBattleBase::resurrectAccepted(int number) {
-    if (network) resurrectImpl(number);
+    if (!resurrectRequested || network->getState() != BattleNetwork::ACTION) return;
+    resurrectRequested = false;
+    int known = 0;  // to the room, which outlives this object
+    for (const BattlePlayerCommand& command : getCommandLog()) {
+        if (command.rise.playerId != params.selfPlayerId) continue;
+        ++known;
+        resurrectTime = command.applyTime;
+    }
+    if (known < number) resurrectImpl(number);
 }
 
 void ClientBattleBase::resurrectImpl(int number) {
@@ -191,7 +200,6 @@ void ClientBattleBase::resurrectImpl(int number) {
     static_cast<BattleCommandHeader&>(command.rise) = command;
     peformCommand(command);
     resurrectTime = command.applyTime;
-    resurrectRequested = false;
 }
 
 bool ClientBattleBase::isRessurectInProgress() const { return resurrectRequested || model->time < resurrectTime; }

@@ -77,7 +77,7 @@ private:
     std::unique_ptr<Referee> referee;        // of the present model
     QKTimer partnerAttackTimer;              // s until the partner played by this device shoots; frozen once he has
     std::set<BattlePlayerCommand> commands;  // all of an offline battle
-    bool resurrectRequested = false;         // and the server hasn't answered
+    bool resurrectRequested = false;         // in co-op, until the server agrees
     int resurrectTime = 0;                   // when the last resurrection is played, ms of model time
     bool paused = false;
 };

@@ -42,7 +42,7 @@ void HeadlessBattle::show() {
 }
 
 void HeadlessBattle::play() {
-    if (model->state != BattleModelState::RUNNING || model->time < busyUntil) return;
+    if (model->state != BattleModelState::RUNNING || model->time < busyUntil || isRessurectInProgress()) return;
     const BattlePlayer* self = getSelfPlayer();
     if (!self) return;
     const bool hasBegun = model->director->state == BattleState::FIGHT;

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "relay/Wire.h"
@@ -46,6 +47,10 @@ struct Client::Connection {
     int bestTrip = 0;  // ms, of the login's pings
 
     std::vector<int> failedJoins;  // codes of join requests that could not be sent
+
+    // Who enters a room hears what has happened there all at once: on a part of it, a battle could end otherwise.
+    size_t pastFrames = 0;        // of which none is handled before all have come
+    std::vector<Bytes> heldBack;  // those that have
 };
 
 std::vector<const Player*> MutableRoom::getPlayers() const {
@@ -111,15 +116,21 @@ void Client::service(bool dispatchIncoming) {
     }
     if (!mine->link) return;
 
-    std::vector<Bytes> frames;
+    std::vector<Bytes> frames = std::exchange(mine->heldBack, {});
+    const size_t knownFrames = frames.size();
     const bool open = mine->link->receive(frames);
     if (mine->dropped) return;
     const int sinceLast = int(std::min<int64_t>(now - mine->lastService, INT_MAX));
     const int pause = std::max(0, sinceLast - LONGEST_FRAME);
     mine->lastService = now;
-    mine->silence = frames.empty() ? mine->silence + sinceLast - pause : 0;
-    for (const Bytes& frame : frames) {
-        handle(frame, pause);
+    mine->silence = frames.size() == knownFrames ? mine->silence + sinceLast - pause : 0;
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame) {
+        if (size_t(frames.end() - frame) < mine->pastFrames) {
+            mine->heldBack.assign(std::make_move_iterator(frame), std::make_move_iterator(frames.end()));
+            break;
+        }
+        mine->pastFrames = 0;
+        handle(*frame, pause);
         if (mine->dropped) return;
     }
     const bool late = !mine->established && now - mine->begun >= LOGIN_LIMIT;
@@ -276,7 +287,9 @@ void Client::onRoom(Reader& in) {
         player.userId = in.text();
         joined.players[player.number] = player;
     }
+    const auto keptEvents = uint32_t(in.number());
     if (!in.isComplete()) return reportNonsense();
+    connection->pastFrames = size_t(keptEvents) + 1;  // our own entry comes first
     room = joined;
     localPlayer.number = number;
     listener.joinOrCreateRoomReturn(number, joined.properties, {}, OK, "");

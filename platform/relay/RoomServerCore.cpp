@@ -128,6 +128,7 @@ bool RoomServerCore::join(int link, Client& client, Reader& in, int64_t now) {
     reply.number(OK).text("").text(std::get<2>(name)).number(client.number).value(room.properties);
     reply.byte(uint8_t(room.members.size()));
     for (const Member& member : room.members) reply.number(member.number).text(member.name).text(member.userId);
+    reply.number(int32_t(room.events.size()));
     send(link, reply);
 
     const Member& self = room.members.back();

@@ -10,7 +10,7 @@ using ExitGames::Common::Hashtable;
 using ExitGames::Common::JString;
 using ExitGames::Common::Object;
 
-constexpr uint8_t WIRE_VERSION = 1;       // of everything below
+constexpr uint8_t WIRE_VERSION = 2;       // of everything below
 constexpr size_t MAX_FRAME = 65535;       // bytes; a frame's length travels in two of them
 constexpr size_t MAX_TEXT = 256;          // characters
 constexpr size_t MAX_ENTRIES = 128;       // of a table or an array
@@ -26,7 +26,8 @@ enum class Frame : uint8_t {
     // from the server
     REFUSED,  // code, text; the link ends
     PONG,     // the client's time, the server's; the first one says that the login was accepted
-    ROOM,     // code, text; name, own number, properties, count of members, and each: number, name, user id
+    ROOM,     // code, text; name, own number, properties, count of members, and each: number, name, user id; how many
+              // kept events follow
     ENTERED,  // number, name, user id
     LEFT,     // number
     // from a client to the server, and on to all

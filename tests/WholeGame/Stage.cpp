@@ -26,6 +26,15 @@ void announce(const char* variable, const FaultyLink& line) {
     setenv(variable, ("127.0.0.1:" + std::to_string(line.port())).c_str(), 1);
 }
 
+demo::Rules rulesFor(demo::NewUsers newUsers, const Stage::Skills& skills) {
+    demo::Rules rules = demo::gameRules(demo::readJsonFolder("demo/data/sections"), newUsers);
+    rules.newUser = [skills, open = rules.newUser](demo::Turn& turn, int userId) {
+        open(turn, userId);
+        for (const auto& [skill, amount] : skills) turn.user(userId)["skills"][skill] = amount;
+    };
+    return rules;
+}
+
 }  // namespace
 
 // --- an actor
@@ -69,11 +78,8 @@ void Stage::Actor::takeReport() {
 
 // --- the stage
 
-Stage::Stage(demo::NewUsers newUsers, unsigned seed)
-    : httpLine(seed),
-      gameLine(seed + 1),
-      roomLine(seed + 2),
-      rules(demo::gameRules(demo::readJsonFolder("demo/data/sections"), newUsers)) {
+Stage::Stage(demo::NewUsers newUsers, unsigned seed, const Skills& skills)
+    : httpLine(seed), gameLine(seed + 1), roomLine(seed + 2), rules(rulesFor(newUsers, skills)) {
     setenv("no_proxy", "127.0.0.1", 1);
     announce("GRAVETIDE_AUTH_HOST", httpLine);
     announce("GRAVETIDE_RELAY", roomLine);

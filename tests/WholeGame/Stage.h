@@ -3,6 +3,7 @@
 #include <atomic>
 #include <chrono>
 #include <list>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -44,7 +45,9 @@ public:
         int socket = -1;
     };
 
-    Stage(demo::NewUsers newUsers, unsigned seed);
+    using Skills = std::map<std::string, int>;
+    // The skills are added to those that new users have anyway.
+    Stage(demo::NewUsers newUsers, unsigned seed, const Skills& skills = {});
 
     Actor& add(const std::vector<std::string>& options);  // a new user on a new device
     void frame(Cue cue = Cue::Play);                      // waits for the end of the last one, and begins the next

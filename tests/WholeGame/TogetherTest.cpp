@@ -24,4 +24,23 @@ TEST(Together, TwoPlayersMeetByAnInvitationAndSeeTheSameResult) {
     EXPECT_EQ(owner.said[ReportToServer], helper.said[ReportToServer]);
 }
 
+// The relay lets the silent go after half a minute, and he kills everything later than that. Without his shots, the
+// first monsters that reach the pier would kill them both.
+TEST(Together, WhoIsAwayWhileHerPartnerWinsForBothReportsWhatHeReports) {
+    for (const char* seconds : {"60", "180"}) {
+        SCOPED_TRACE(seconds);
+        Stage stage(demo::NewUsers::Veterans, 1, {{"hp", -95}});
+        const Stage::Actor& owner = stage.add({"--role", "owner", "--idle", "35"});
+        const Stage::Actor& helper = stage.add({"--role", "helper", "--away", seconds});
+        while (!owner.hasLeft() || !helper.hasLeft()) stage.frame();
+
+        for (const Stage::Actor* actor : {&owner, &helper}) {
+            ASSERT_EQ(actor->exitCode, 0);
+            ASSERT_GE(actor->said.size(), size_t{LineCount});
+            EXPECT_EQ(actor->said[HeaderOnScreen], "victory");
+        }
+        EXPECT_EQ(owner.said[ReportToServer], helper.said[ReportToServer]);
+    }
+}
+
 }  // namespace

@@ -63,6 +63,7 @@ public:
     void playerDied(int playerId) override;
     void playerRised(int playerId) override;
     void updateTutorialStep(TutorialGroup group, TutorialStep step) override;
+    void checkResurrection();  // makes the offer, or takes it back
 
     // --- views, bullets and effects (BattleWindowViews.cpp)
 
@@ -115,7 +116,6 @@ private:
     void updateWaveCounter();
     void checkAbilTutor();
     void checkTutorial();
-    void checkResurrection();
 
     void checkPlayers();
     void checkMobs();

@@ -141,9 +141,11 @@ void BattleWindow::playerRised(int) { checkResurrection(); }
 
 void BattleWindow::checkResurrection() {
     const BattlePlayer* self = getSelfPlayer();
-    const bool needed = self && ((self->dead && !self->isRiseExpired()) || battle->isRessurectInProgress());
-    if (!needed || getModel()->state != BattleModelState::RUNNING) return closeResurrectionOffer();
-    if (!Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
+    const bool canRise = self && self->dead && !self->isRiseExpired();
+    const bool isRising = self && battle->isRessurectInProgress();  // the offer that he has accepted waits for it
+    if ((!canRise && !isRising) || getModel()->state != BattleModelState::RUNNING) return closeResurrectionOffer();
+    // Before we are shown, we would come to lie above the offer.
+    if (!isRising && isOpen() && !Screens::findOpenWindow<ResurrectionWindow>()) Window::show<ResurrectionWindow>();
 }
 
 void BattleWindow::closeResurrectionOffer() {

@@ -41,7 +41,7 @@ struct BattleCoopState {
     int maxSearchCooldown = 0;   // when the search ends
     int fightStartCooldown = 0;  // when the preparation ends
     int startTime = 0;           // of the fight
-    int resurrections = 0;       // bought in it so far
+    int resurrections = 0;       // that this user has bought in it so far
 };
 
 // An invitation to help another user.

@@ -267,6 +267,7 @@ void BattlesController::requestResurrect() {
     pay(resurrection.price);
     battleRequests.sendRequest("rc", "resurrectFight", "resurrectNumber", number, "isCoopFight", battle.isCoop());
     getBattleData(battle.id)->resurrections = number;
+    if (battle.isCoop()) coopState.resurrections = number;  // the battle may be launched again
 }
 
 void BattlesController::requestLeaveFight(const BattleResult& result) {
@@ -274,8 +275,10 @@ void BattlesController::requestLeaveFight(const BattleResult& result) {
     if (!battle) return;
     if (battle->type == BattleData::kSolo) {
         battleFinished(result);
-    } else if (battle->isCoop()) {  // the partner fights on, and reports the end
-        battleRequests.sendRequest("rc", "cancelResurrectFight");
+    } else if (battle->isCoop()) {
+        // The partner fights on, and reports the end. Until the answer he who has left counts as fighting, so the
+        // screens must wait for it, or they would launch his battle again.
+        coopRequests.sendRequest("rc", "cancelResurrectFight");
         battleClosed(result);
     }
 }
@@ -442,7 +445,10 @@ void BattlesController::endCoopFight() {
 }
 
 void BattlesController::storeCoopState(BattleCoopState state) {
-    if (state.status != coopState.status || state.fightId != coopState.fightId) helperHasPaid = false;
+    const bool isSameFight = state.fightId == coopState.fightId;
+    if (!isSameFight || state.status != coopState.status) helperHasPaid = false;
+    // After a reconnect, the server may not have heard of the last one yet.
+    if (isSameFight) state.resurrections = std::max(state.resurrections, coopState.resurrections);
     coopState = std::move(state);
 }
 
@@ -477,7 +483,13 @@ void BattlesController::coopWaitingChanged(bool waiting) {
 
 // --- deadlines: a status changes with the time alone, and the screens must hear of it
 
-void BattlesController::applicationWillEnterForeground() { check(); }
+// While we were away, the relay may have let us go. The next frame would run a co-op battle up to the present without
+// what the partner has done since. So it ends here, and the screens launch it again from all that the room knows.
+void BattlesController::applicationWillEnterForeground() {
+    ClientBattleBase* battle = activeBattle ? activeBattle() : nullptr;
+    if (battle && getBattleInProgress().isCoop()) battle->breakBattle();
+    check();
+}
 
 void BattlesController::check() {
     QK_LOG("COOP", "check");

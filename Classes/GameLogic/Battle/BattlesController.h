@@ -55,6 +55,7 @@ public:
     // --- what the running battle reports
 
     void requestResurrect();  // pays for the next one
+    bool isWaitingForResurrection() const { return battleRequests.isWaitingFor("resurrectFight"); }
     void requestLeaveFight(const BattleResult& result);
     void battleFinished(const BattleResult& result);  // map progress and award come with the server's answer
     void battleClosed(const BattleResult& result);    // counts only when nothing was reported; the server isn't told

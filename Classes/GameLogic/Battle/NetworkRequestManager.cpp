@@ -1,5 +1,7 @@
 #include "GameLogic/Battle/NetworkRequestManager.h"
 
+#include <algorithm>
+
 #include "Network/ServerConnection/ServerConnection.h"
 
 int NetworkRequestManager::reqCounter = 0;
@@ -23,6 +25,10 @@ NetworkRequestManager::Request& NetworkRequestManager::sendRequest(Amf request) 
     ServerConnection::instance()->request(std::move(request));
     if (pending.size() == 1 && waitingCallback) waitingCallback(true);
     return entry;
+}
+
+bool NetworkRequestManager::isWaitingFor(const std::string& command) const {
+    return std::any_of(pending.begin(), pending.end(), [&](const auto& entry) { return entry.second.rc == command; });
 }
 
 void NetworkRequestManager::processAnswer(const std::string& sq, const Amf&, const Callback& onAnswer) {

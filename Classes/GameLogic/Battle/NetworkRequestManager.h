@@ -39,6 +39,7 @@ public:
     void processError(const std::string& sq, const std::string& error, bool* handled, const Callback& onHandledError);
 
     bool isWaiting() const { return !pending.empty(); }
+    bool isWaitingFor(const std::string& command) const;
 
     std::function<void(bool waiting)> waitingCallback;  // the first request has left; the last one is settled
 

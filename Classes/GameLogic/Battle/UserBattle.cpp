@@ -42,6 +42,9 @@ void UserBattle::destroyModel() {
 void UserBattle::init(BattleInitParams params) {
     params.selfPlayerId = UserController::instance()->uid;
     ClientBattleBase::init(std::move(params));
+    // In a battle that is launched again, he may be owed the last rise that he has paid for: the room has not heard of
+    // it when the line broke too early. Until we know, it counts as asked for.
+    if (network && controller().getBattleInProgress().resurrections > 0) ClientBattleBase::resurrect();
 }
 
 void UserBattle::update(float dt) {
@@ -50,6 +53,9 @@ void UserBattle::update(float dt) {
         if (network->hasLostRoom()) return breakBattle();
         if (network->getRoomTime() >= 1) {
             const int id = getCallableProtocolObjectId();  // not the address: the next battle may get that
+            if (!controller().isWaitingForResurrection()) {
+                resurrectAccepted(controller().getBattleInProgress().resurrections);
+            }
             show();
             if (!QKCallManager::isObjectValid(id)) return;
         }

@@ -320,7 +320,9 @@ TEST(Transport, PacesItsRequests) {
     seven.transport.update(0.125f);
     EXPECT_EQ(frames(Frame::JOIN, 100), std::vector<int>{40});
 
-    puppet.say(relay::Writer(Frame::ROOM).number(0).text("").text("match").number(1).value(Ear::Hashtable()).byte(0));
+    relay::Writer joined(Frame::ROOM);
+    joined.number(0).text("").text("match").number(1).value(Ear::Hashtable()).byte(0).number(0);
+    puppet.say(joined);
     seven.transport.update(0.125f);
     EXPECT_EQ(seven.take(), (Lines{"connect", "room event"}));
     EXPECT_EQ(frames(Frame::PING, 450), (std::vector<int>{201, 441}));  // 39 of the 240 passed while it waited

@@ -395,6 +395,15 @@ TEST_F(Controller, ResurrectionsCountOnFromTheServersNumber) {
     EXPECT_EQ(purse(), (Purse{70, 0, 2}));
     server.answer(request);
     EXPECT_EQ(asserts.take(), Texts{"no active ClientBattle"});
+
+    // The line has broken, and user data bring the count from before the purchase.
+    battles().battleClosed(resultOf(created.back().battleId, {}));
+    launch(owning(3) + Record{{"resurrections", 1}});
+    EXPECT_EQ(battles().getResurrectionsNum(), 2);
+
+    battles().battleClosed(resultOf(created.back().battleId, {}));
+    launch(owning(3) + Record{{"fightId", "next match"}});
+    EXPECT_EQ(battles().getResurrectionsNum(), 0);
 }
 
 TEST_F(Controller, WhoLeavesACoopBattleReportsNoResult) {
@@ -405,7 +414,7 @@ TEST_F(Controller, WhoLeavesACoopBattleReportsNoResult) {
         battles().battleClosed(resultOf(id, {{7, false}, {9, false}}));
         EXPECT_EQ(sent(), Texts{"cancelResurrectFight {}"});
         server.answer(request);
-        EXPECT_EQ(screens.take(), (Texts{"finished " + std::to_string(id), "state 4"}));
+        EXPECT_EQ(screens.take(), (Texts{"waiting", "finished " + std::to_string(id), "state 4", "done"}));
         EXPECT_EQ(nextPoint(), next);
         expectFreeToPlay();
     }

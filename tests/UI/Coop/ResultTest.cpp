@@ -122,11 +122,11 @@ TEST_F(Result, TheOwnersVictoryNamesHisHelper) {
 }
 
 // Until the server has answered, he who has left counts as fighting.
-TEST_F(Result, ALeftFightThatIsLaunchedAgainEndsWithTheAnswer) {
+TEST_F(Result, ALeftFightIsNotLaunchedAgainByTheNewsOfAReconnect) {
     beginTogether(helping(Match::STATUS_FIGHTING));
     lose();
-    CoopUIController::instance()->check();
-    ASSERT_TRUE(battle());
+    given({{"coopFight", helping(Match::STATUS_FIGHTING)}});
+    EXPECT_FALSE(battle());
 
     answer("cancelResurrectFight");
     EXPECT_FALSE(battle());

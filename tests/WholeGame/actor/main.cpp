@@ -18,6 +18,7 @@
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Observer/Observer.h"
 #include "UI/Hub/HubWindow.h"
+#include "UI/OverBattle/BattleResultWindow.h"
 #include "UI/OverBattle/BattleSearchWindow.h"
 #include "UI/OverBattle/CoopInviteWindow.h"
 #include "UI/OverBattle/PreBattleHelpWindow.h"
@@ -31,8 +32,10 @@
 namespace {
 
 const char* const usage = R"(usage: actor --stage SOCKET --role monkey|owner|helper --data DIR --home DIR [--seed N]
+             [--idle SECONDS] [--away SECONDS]
 Prints lines of a number and what it has counted: frames by their top window, battles by their end, assertions.
-An owner and a helper fight one battle together, and print its result first.
+An owner and a helper fight one battle together, and print its result first. After the first shot one can be idle for a
+while, or away in another program; who was away only waits for the result.
 )";
 
 // What has happened in this run.
@@ -88,6 +91,8 @@ public:
     void playMonkey(unsigned seed);
     void playOwner();
     void playHelper();
+
+    int secondsIdle = 0, secondsAway = 0;
 
 private:
     void endFrame();
@@ -154,11 +159,18 @@ void Actor::playHelper() {
 void Actor::fightTogether() {
     robot.waitFor<BattleWindow>();
     steps::shoot(robot);
+    robot.wait(secondsIdle);
+    if (secondsAway > 0) {
+        device.setBackground(true);
+        robot.wait(secondsAway);
+        device.setBackground(false);
+        robot.waitFor<BattleResultWindow>();
+    }
     const bool won = steps::fightToTheEnd(robot);
     const BattleData& battle = tally.lastBattle;
     std::printf("%s\n%s\n%s\n", UserController::instance()->name.c_str(), robot.read("name").c_str(),
                 won ? "victory" : "defeat");
-    std::string report = battle.toAmf().toStr();
+    std::string report = battle.toAmf().dump();
     std::replace(report.begin(), report.end(), '\n', ' ');
     std::puts(report.c_str());
     steps::closeResult(robot);
@@ -170,10 +182,11 @@ void Actor::fightTogether() {
 int main(int argc, char** argv) {
     host::Device::Options options;
     std::string role;
-    int stage = -1, seed = 0;
-    const Options commandLine{{{"--stage", &stage}, {"--seed", &seed}},
-                              {{"--role", &role}, {"--data", &options.data}, {"--home", &options.home}},
-                              {}};
+    int stage = -1, seed = 0, secondsIdle = 0, secondsAway = 0;
+    const Options commandLine{
+        {{"--stage", &stage}, {"--seed", &seed}, {"--idle", &secondsIdle}, {"--away", &secondsAway}},
+        {{"--role", &role}, {"--data", &options.data}, {"--home", &options.home}},
+        {}};
     if (!commandLine.parse(argc, argv) || stage < 0 || (role != "monkey" && role != "owner" && role != "helper")) {
         std::fputs(usage, stderr);
         return 2;
@@ -201,6 +214,8 @@ int main(int argc, char** argv) {
         srand48(seed);
         Observer<BattlesProtocol>::add(&tally);
         Actor actor(*device, stage);
+        actor.secondsIdle = secondsIdle;
+        actor.secondsAway = secondsAway;
         if (role == "monkey") actor.playMonkey(static_cast<unsigned>(seed));
         role == "owner" ? actor.playOwner() : actor.playHelper();
         leave(0);

@@ -122,6 +122,30 @@ TEST(Client, ReportsALossOnceAfterWhatCameBefore) {
                                  "join return 0 code 6"}));
 }
 
+TEST(Client, HearsARoomsPastAllAtOnce) {
+    using relay::Frame;
+    Puppet puppet;
+    Ear ear("7");
+    ear.connect();
+    puppet.acceptLogin();
+    ear.client->service(true);
+    ear.take();
+    const auto hearAfter = [&](const relay::Writer& frame) {
+        puppet.say(frame);
+        ear.client->service(true);
+        return ear.take();
+    };
+    const auto event = [](uint8_t code) { return relay::Writer(Frame::EVENT).number(1).byte(code).value({}); };
+
+    relay::Writer reply(Frame::ROOM);
+    reply.number(0).text("").text("hall").number(2).value(Ear::Hashtable()).byte(0).number(2);
+    EXPECT_EQ(hearAfter(reply), Lines{"join return 2"});
+    EXPECT_EQ(hearAfter(relay::Writer(Frame::ENTERED).number(2).text("7").text("")), Lines{});
+    EXPECT_EQ(hearAfter(event(100)), Lines{});
+    EXPECT_EQ(hearAfter(event(101)), (Lines{"entered 2 of 2", "event 1 100", "event 1 101"}));
+    EXPECT_EQ(hearAfter(event(102)), Lines{"event 1 102"});
+}
+
 TEST(Client, MayConnectAnewOrGoInAnyCallback) {
     for (const std::string& when : Lines{"connect return 0", "join return 1", "entered 1 of 1", "event 1 1", "debug 2",
                                          "properties 0", "disconnect return", "join return 0 code 7"}) {

@@ -41,7 +41,8 @@ const std::vector<Bytes>& soundFrames() {
                 .byte(1)
                 .number(1)
                 .text("n")
-                .text("i"),
+                .text("i")
+                .number(0),
             Writer(Frame::ENTERED).number(2).text("n").text("i"),
             Writer(Frame::LEFT).number(2),
             Writer(Frame::EVENT).number(1).byte(102).value(table),

@@ -24,7 +24,7 @@ private:
         explicit Strand(Puppet& puppet) : puppet(puppet) {}
         void send(const relay::Bytes& frame) override { puppet.heard.push_back(relay::Frame(frame[0])); }
         bool receive(std::vector<relay::Bytes>& frames) override {
-            frames = std::exchange(puppet.frames, {});
+            for (relay::Bytes& frame : std::exchange(puppet.frames, {})) frames.push_back(std::move(frame));
             return true;
         }
         Puppet& puppet;

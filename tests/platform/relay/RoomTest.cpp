@@ -266,7 +266,12 @@ struct Desk final : relay::RoomServerCore::Links {
     void say(int link, const relay::Writer& frame) { core.received(link, frame.frame(), 0); }
     void enter(int link, const std::string& room = "hall", int emptyRoomTtl = 0) {
         core.opened(link, 0);
-        say(link, relay::Writer(relay::Frame::LOGIN).byte(1).text("app").text("1.0").text("name").text("id"));
+        say(link, relay::Writer(relay::Frame::LOGIN)
+                      .byte(relay::WIRE_VERSION)
+                      .text("app")
+                      .text("1.0")
+                      .text("name")
+                      .text("id"));
         say(link, relay::Writer(relay::Frame::JOIN).text(room).byte(1).number(emptyRoomTtl));
     }
 };
@@ -279,13 +284,13 @@ TEST(RoomServer, ClosesOnlyTheLinkThatTalksNonsense) {
     const Writer nonsense[] = {
         Writer(Frame(0)),
         Writer(Frame(255)),
-        Writer(Frame::ROOM),                                                   // only a server says so
-        Writer(Frame::PING),                                                   // cut short
-        Writer(Frame::PING).number(1).byte(0),                                 // something left over
-        Writer(Frame::LOGIN).byte(1).text("a").text("b").text("c").text("d"),  // twice
-        Writer(Frame::JOIN).number(1 << 30).byte(1).number(0),                 // a name without end
-        Writer(Frame::EVENT).number(1).byte(100).value(Ear::Hashtable()),      // in another's name
-        Writer(Frame::EVENT).number(2).byte(100).byte(99),                     // no such value
+        Writer(Frame::ROOM),                    // only a server says so
+        Writer(Frame::PING),                    // cut short
+        Writer(Frame::PING).number(1).byte(0),  // something left over
+        Writer(Frame::LOGIN).byte(relay::WIRE_VERSION).text("a").text("b").text("c").text("d"),  // twice
+        Writer(Frame::JOIN).number(1 << 30).byte(1).number(0),                                   // a name without end
+        Writer(Frame::EVENT).number(1).byte(100).value(Ear::Hashtable()),                        // in another's name
+        Writer(Frame::EVENT).number(2).byte(100).byte(99),                                       // no such value
         Writer(Frame::EVENT).number(2).byte(100).byte(Ear::Object::TABLE).byte(255),
         Writer(Frame::PROPERTIES).value(5),
     };
@@ -309,7 +314,7 @@ TEST(RoomServer, ClosesOnlyTheLinkThatTalksNonsense) {
 TEST(RoomServer, RefusesAnotherWireVersion) {
     Desk desk;
     desk.core.opened(1, 0);
-    desk.say(1, relay::Writer(relay::Frame::LOGIN).byte(2).number(12345));
+    desk.say(1, relay::Writer(relay::Frame::LOGIN).byte(relay::WIRE_VERSION + 1).number(12345));
     EXPECT_EQ(desk.sent[1], std::vector<relay::Frame>{relay::Frame::REFUSED});
     EXPECT_EQ(desk.ended, std::vector<int>{1});
 }
@@ -329,7 +334,9 @@ TEST(RoomServer, BoundsWhatItKeeps) {
         const std::string longest(relay::MAX_TEXT, 'n');
         for (int link = 1; link <= 16; ++link) {
             desk.core.opened(link, 0);
-            desk.say(link, Writer(Frame::LOGIN).byte(1).text("app").text("1.0").text(longest).text(longest));
+            desk.say(
+                link,
+                Writer(Frame::LOGIN).byte(relay::WIRE_VERSION).text("app").text("1.0").text(longest).text(longest));
             desk.say(link, Writer(Frame::JOIN).text(longest).byte(1).number(0));
             Ear::Hashtable property;
             property.put(uint8_t(link), Ear::JString(longest));
