@@ -7,6 +7,7 @@
 #include "Network/Authorization/AuthParams.h"
 #include "QK/AMF/Amf.h"
 #include "QK/QKCallManager/QKCallableProtocol.h"
+#include "support/ScriptedLine.h"
 #include "support/WritableFolder.h"
 
 // The test plays the game server, at the other end of the real ServerConnection; no socket lies between them. Every
@@ -42,7 +43,7 @@ public:
     void answer(const Amf& request, Members members = {});
     void refuse(const Amf& request, const std::string& err, Members members = {});
     void push(const std::string& code, Members event = {});
-    void send(const Amf& message);
+    void send(const Amf& message) { line.send(message); }
 
     static Amf events(const std::string& code, Members event = {});  // an "ev" with one event, for an answer
 
@@ -55,11 +56,11 @@ public:
 
     // --- the line
 
-    enum class Line { Accepting, Refusing, Hanging };
-    void setLine(Line line);  // for attempts to connect, one that hangs included
-    void connect();           // as the launcher does
-    void cut();               // the game notices at once
-    int attempts() const;     // to connect, that have ended
+    using Line = ScriptedLine::State;
+    void setLine(Line state);  // for attempts to connect, one that hangs included
+    void connect();            // as the launcher does
+    void cut();                // the game notices at once
+    int attempts() const { return line.attempts(); }
 
     AuthParams::ConnectParams params;  // for connect()
     std::vector<bool> connectResults;  // what its functor has been told
@@ -68,6 +69,8 @@ public:
 private:
     void onConnectResult(bool success) { connectResults.push_back(success); }
     void settle();
+    bool attemptIsEnding() const;
 
+    ScriptedLine line;
     double time;
 };

@@ -1,17 +1,8 @@
 #include "demo/client/World.h"
 
-#include <sstream>
-
 #include "Battle/Model/Directors/BattleDirector.h"
-#include "GameLogic/Battle/BattleSettings.h"
-#include "GameLogic/Busters/BusterController.h"
-#include "GameLogic/Busters/BusterHolder.h"
-#include "GameLogic/Hero/HeroController.h"
 #include "GameLogic/Map/MapController.h"
 #include "GameLogic/Money/MoneyController.h"
-#include "GameLogic/Money/MoneyHolder.h"
-#include "GameLogic/Skill/PerksController.h"
-#include "GameLogic/Tutorial/TutorialController.h"
 #include "Network/EservAsynkConnection/EservTransport.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Observer/Observer.h"
@@ -139,33 +130,6 @@ int World::caps() { return user().moneyController->getMoney(Money::kCaps).getCou
 int World::energy() { return user().moneyController->getMoney(Money::kEnergy).getCount(); }
 
 int World::pointToFight() { return user().mapController->getPointToFight().id; }
-
-std::string World::belongings() {
-    MoneyController& wallet = *user().moneyController;
-    wallet.regenerateMoney(0);
-    std::ostringstream out;
-    out << user().name << ", gender " << int(user().gender) << ", tutorial "
-        << int(user().tutorialController->getStep(TutorialGroup{1})) << "\nmoney";
-    for (const auto& [type, currency] : MoneyHolder::instance()->getArticles()) {
-        out << ' ' << wallet.getMoney(type).getCount();
-    }
-    if (energy() < wallet.getRegenCap(Money::kEnergy))
-        out << ", more at " << wallet.getNextTimeRegenerate(Money::kEnergy);
-    out << "\nabilities";
-    const Hero& hero = user().heroController->getHero(BattleSettings::instance()->getHero());
-    for (const auto& [slot, id] : hero.article.abils) out << ' ' << hero.getAbilLevelNum(id);
-    out << "\nperks";
-    for (const auto& [id, perk] : PerksHolder::instance()->getPerks())
-        out << ' ' << user().perksController->getLevelNum(id);
-    out << "\nboosters";
-    for (const auto& [id, booster] : BusterHolder::instance()->getBusters()) {
-        out << ' ' << user().busterController->getBusterCount(id);
-    }
-    const MapController& map = *user().mapController;
-    out << "\nwins " << map.getNumCapturedPoints() << ", furthest " << map.getMaxCapturedPoint() << ", next "
-        << pointToFight() << "\n";
-    return out.str();
-}
 
 void World::expectSameAfterFreshLogin() {
     const FaultyLink::Faults faults = std::exchange(link.faults, {});

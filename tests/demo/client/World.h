@@ -12,6 +12,7 @@
 #include "client/HeadlessLauncher.h"
 #include "server/Server.h"
 #include "server/rules/GameRules.h"
+#include "support/Belongings.h"
 #include "support/FaultyLink.h"
 #include "support/Threads.h"
 #include "support/WritableFolder.h"
@@ -41,7 +42,6 @@ protected:
     static int caps();
     static int energy();
     static int pointToFight();
-    static std::string belongings();  // all that the client holds of the user, as text
     void expectSameAfterFreshLogin();
 
     Amf sections;
