@@ -1,0 +1,30 @@
+#include "BrokenLine/Ways.h"
+
+const std::vector<Way> ways{
+    {"Cut", Way::Game, [](Playthrough& game) { game.getLine().cut(); }},
+    {"DownFor4s", Way::Game, [](Playthrough& game) { game.getLine().cut(4); }, true},
+    {"DownFor24s", Way::Game, [](Playthrough& game) { game.getLine().cut(24); }, true},
+    {"SilentlyDead", Way::Game, [](Playthrough& game) { game.getLine().die(); }, true},
+    {"SlowToAuthorise", Way::Game,
+     [](Playthrough& game) {
+         game.getLine().authorisationTime = 3;
+         game.getLine().cut();
+     }},
+    {"SlowAfterReturn", Way::Game,
+     [](Playthrough& game) {
+         game.getLine().tripTime = 1.5;
+         game.getLine().cut();
+     }},
+    {"RoomCut", Way::Room, [](Playthrough& game) { game.getRoomLine().cut(); }},
+    {"RoomDownFor4s", Way::Room, [](Playthrough& game) { game.getRoomLine().cut(4); }},
+    {"RoomCutAndThin", Way::Room,
+     [](Playthrough& game) {
+         game.getRoomLine().isThin = true;
+         game.getRoomLine().cut();
+     }},
+    {"BothDownFor4s", Way::Both,
+     [](Playthrough& game) {
+         game.getLine().cut(4);
+         game.getRoomLine().cut(4);
+     }},
+};
