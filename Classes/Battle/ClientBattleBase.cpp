@@ -1,6 +1,7 @@
 #include "Battle/ClientBattleBase.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <optional>
 
@@ -129,11 +130,14 @@ void ClientBattleBase::peformCommand(BattlePlayerCommand command) {
         network->sendCommand(command);  // it is played once it has come back
     } else {
         commands.insert(command);
-        model->playersManager->performCommand(command);
+        addCommand(command);
     }
 }
 
-void ClientBattleBase::addCommand(BattlePlayerCommand command) { model->playersManager->performCommand(command); }
+void ClientBattleBase::addCommand(BattlePlayerCommand command) {
+    if (command.rise.playerId == params.selfPlayerId) resurrectTime = command.applyTime;
+    model->playersManager->performCommand(command);
+}
 
 void ClientBattleBase::attack(int playerId, QKVec2<Fix16> aimStart, QKVec2<Fix16> aimDir) {
     if (model->state != BattleModelState::RUNNING) return;
@@ -183,11 +187,7 @@ void ClientBattleBase::resurrectAccepted(int number) {
     if (!resurrectRequested || network->getState() != BattleNetwork::ACTION) return;
     resurrectRequested = false;
     int known = 0;  // to the room, which outlives this object
-    for (const BattlePlayerCommand& command : getCommandLog()) {
-        if (command.rise.playerId != params.selfPlayerId) continue;
-        ++known;
-        resurrectTime = command.applyTime;
-    }
+    for (const BattlePlayerCommand& command : getCommandLog()) known += command.rise.playerId == params.selfPlayerId;
     if (known < number) resurrectImpl(number);
 }
 
@@ -198,8 +198,8 @@ void ClientBattleBase::resurrectImpl(int number) {
                                                          << " resurrection number ");
     BattlePlayerCommand command = makeCommand(params.selfPlayerId);
     static_cast<BattleCommandHeader&>(command.rise) = command;
+    resurrectTime = INT_MAX;  // until it comes back; if the line is dead, the battle is launched again
     peformCommand(command);
-    resurrectTime = command.applyTime;
 }
 
 bool ClientBattleBase::isRessurectInProgress() const { return resurrectRequested || model->time < resurrectTime; }

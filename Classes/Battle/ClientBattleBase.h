@@ -33,7 +33,7 @@ public:
     void abil(AbilSlot slot);
     void resurrectAccepted(int number);    // the server agrees; resurrections of a battle count from 1
     bool isRessurectInProgress() const;    // asked for, and not played yet
-    void addCommand(BattlePlayerCommand);  // from the network: everybody's, our own included
+    void addCommand(BattlePlayerCommand);  // to be played; from the network everybody's, our own included
     void setPaused(bool paused);           // not in co-op
     void breakBattle();                    // from outside; not once it is decided
 
@@ -78,6 +78,6 @@ private:
     QKTimer partnerAttackTimer;              // s until the partner played by this device shoots; frozen once he has
     std::set<BattlePlayerCommand> commands;  // all of an offline battle
     bool resurrectRequested = false;         // in co-op, until the server agrees
-    int resurrectTime = 0;                   // when the last resurrection is played, ms of model time
+    int resurrectTime = 0;                   // when the last resurrection is played, ms; INT_MAX: not known yet
     bool paused = false;
 };

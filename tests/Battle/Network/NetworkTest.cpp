@@ -175,6 +175,39 @@ TEST_F(CoopBattle, WaitsForTheServerToBringAPlayerBack) {
     EXPECT_FALSE(nine.player(7).dead);
 }
 
+// For longer than the offer to rise holds.
+TEST_F(CoopBattle, WaitsForARiseThatTheLineHoldsUp) {
+    set({{"resurrection", List{Record{{"number", 1}}}}, {"resurrectionCooldown", 6000}, {"turnDuration", 500}});
+    List waves(100, TestGame::wave({}));
+    waves[0] = TestGame::wave({{1, 9}});
+    const auto params = [&](int selfPlayerId) {
+        BattleInitParams params = coopParams(selfPlayerId, "match", 0, waves);
+        params.player1.stats.hp = 1;
+        params.player2.stats.hp = 1000000;
+        return params;
+    };
+    TestSession seven(params(7)), nine(params(9));
+    playUntilAction(nine);
+    play(160);
+    nine.battle->attack(9, {5, 0.5}, UP);
+    for (int i = 0; i < 100 && !seven.player(7).dead; ++i) play(160);
+
+    seven.battle->resurrect();
+    hub.setDelay("7", 9000, 0);
+    seven.battle->resurrectAccepted(1);
+    hub.setDelay("7", 0, 0);  // what follows is stuck behind it
+    play(8900);
+    ASSERT_TRUE(seven.battle);
+    EXPECT_TRUE(seven.battle->isRessurectInProgress());
+    EXPECT_TRUE(seven.player(7).dead);
+    play(160);
+    ASSERT_TRUE(seven.battle);
+    EXPECT_FALSE(seven.battle->isRessurectInProgress());
+    EXPECT_FALSE(seven.player(7).dead);
+    EXPECT_EQ(seven.model().time, nine.model().time);
+    EXPECT_EQ(seven.model().stateHash(), nine.model().stateHash());
+}
+
 TEST_F(CoopBattle, BeginsWithoutAPartnerWhoNeverComes) {
     serverSeconds = 1000;
     TestSession seven(coopParams(7, "match", 1000)), patient(coopParams(7, "other room", 0));

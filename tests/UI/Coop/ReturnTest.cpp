@@ -33,6 +33,11 @@ protected:
         battle()->attack(userId, {self().position, 0.5}, {0, 1});
     }
     void loseTheLine() { relayHub.cut(std::to_string(userId)); }
+    void answerIntoADeadLine(const std::string& command) {
+        relayHub.setDelay(std::to_string(userId), 1000000, 0);
+        answer(command);
+        relayHub.setDelay(std::to_string(userId), 0, 0);  // the next line is good
+    }
 
     static const BattlePlayer& self() { return *battle()->getSelfPlayer(); }
     static bool isAlive() { return battle() && !self().dead; }
@@ -60,11 +65,11 @@ TEST_F(Return, WhoIsDeadByThenIsOfferedToRise) {
     EXPECT_TRUE(isAlive());
 }
 
-// The server's answer may come in time, before the loss is noticed, on a way back that takes longer than the offer
-// holds, or when he is there.
+// The server's answer may come in time, before the loss is noticed, long before that, on a way back that takes longer
+// than the offer holds, or when he is there.
 TEST_F(Return, ARiseThatHeHasPaidForIsGivenOnceWhateverTheRoomHasHeard) {
-    enum When { InTime, BeforeTheLossIsNoticed, OnTheWayBack, InTheNewBattle };
-    for (const When when : {InTime, BeforeTheLossIsNoticed, OnTheWayBack, InTheNewBattle}) {
+    enum When { InTime, BeforeTheLossIsNoticed, LongBeforeThat, OnTheWayBack, InTheNewBattle };
+    for (const When when : {InTime, BeforeTheLossIsNoticed, LongBeforeThat, OnTheWayBack, InTheNewBattle}) {
         SCOPED_TRACE(when);
         givenMoney(100, 10);
         begin();
@@ -78,7 +83,11 @@ TEST_F(Return, ARiseThatHeHasPaidForIsGivenOnceWhateverTheRoomHasHeard) {
             answer("resurrectFight");
             ASSERT_TRUE(playUntil(isAlive));
         }
-        loseTheLine();
+        if (when == LongBeforeThat) {
+            answerIntoADeadLine("resurrectFight");
+        } else {
+            loseTheLine();
+        }
         if (when == BeforeTheLossIsNoticed) answer("resurrectFight");
         if (when == OnTheWayBack) {
             relayHub.setReachable(false);
