@@ -328,9 +328,12 @@ void BattlesController::hookError(const std::string& sq, const std::string& err,
 }
 
 // The screens would wait for ever, and a tutorial would go on from choices that the server has never heard of: only a
-// new start puts that right. A purchase is undone by the user data that come next.
+// new start puts that right. A purchase, or the end of a tutorial, is undone by the user data that come next.
 void BattlesController::requestsDropped() {
-    if (!battleRequests.isWaiting() && !coopRequests.isWaiting() && !user().tutorialController->isAnyActive()) return;
+    TutorialController& tutorial = *user().tutorialController;
+    if (!battleRequests.isWaiting() && !coopRequests.isWaiting() && !tutorial.isAnyActive()) {
+        return tutorial.forgetReached();
+    }
     // Not now: the session is still taking up its new connection.
     QKSingleton<QKCallManager>::instance()->performInNextFrame(QKFuncCreate(this, &BattlesController::raiseFullReset));
 }

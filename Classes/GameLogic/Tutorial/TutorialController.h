@@ -13,6 +13,7 @@ class TutorialController : public QKCallableProtocol {
 public:
     // From the user data; tells nobody. Each reconnect brings them, and they may lack what this device has reached.
     void update(const Amf& steps);
+    void forgetReached() { reached.clear(); }  // what the server lacks by now, it never hears of: its word counts
 
     TutorialStep getStep(TutorialGroup group) const;
     bool isGroupActive(TutorialGroup group) const;

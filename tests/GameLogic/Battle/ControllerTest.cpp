@@ -194,6 +194,25 @@ TEST_F(Controller, ARequestThatExpiresResetsTheGameIfItsAnswerIsAwaitedOrATutori
     }
 }
 
+TEST_F(Controller, AFinishedTutorialGoesOnIfTheServerNeverHearsOfItsEnd) {
+    deliver("settings", Record{{"serverMaxRequestTrustTime", 12}});
+    const TutorialGroup first{1};
+    const Record saved{{"uid", kUser}, {"tutorialGroupSteps", Record{{"1", 112}}}};
+    for (const auto& [secondsWithoutLine, isFinished] : {std::pair{11, false}, std::pair{10, true}}) {
+        ServerConnection::instance()->fullDisconnect();
+        server.logIn(saved);
+        server.setLine(ScriptedServer::Line::Hanging);
+        server.cut();
+        user.tutorialController->switchStep(first, kTutorialFinished, false);
+        server.pass(secondsWithoutLine);
+        server.setLine(ScriptedServer::Line::Accepting);
+        server.answer(server.takeRequest(), {{"ev", ScriptedServer::events("userInfo", saved)}});
+        EXPECT_EQ(user.tutorialController->isGroupFinished(first), isFinished);
+        server.pass(0.25);
+        EXPECT_EQ(ServerConnection::instance()->getState(), ConnectionState::AUTORISED);
+    }
+}
+
 // --- co-op
 
 TEST_F(Controller, TheOwnerPaysOnceWhenTheMatchStartsAndWinsThePoint) {
