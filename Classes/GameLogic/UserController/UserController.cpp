@@ -12,6 +12,7 @@
 #include "Network/Authorization/Authorization.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "QK/Observer/Observer.h"
+#include "QK/QKCallManager/QKCallManager.h"
 #include "QK/QKSettings.h"
 #include "QK/UniqData/QKUniqData.h"
 #include "Utils/GameUtils/GameUtils.h"
@@ -19,6 +20,8 @@
 #include "engine/Director.h"
 
 namespace {
+
+constexpr float settlingCheckSeconds = 0.5f;
 
 // The old one is gone before the new one is made.
 template <class Controller>
@@ -72,6 +75,18 @@ void UserController::serverEvent(const std::string& code, const Amf& event) {
         return;
     }
     Observer<UserProtocol>::notify(this, &UserProtocol::userFinishUpdating);
+    tellWhenSettled();
+}
+
+void UserController::tellWhenSettled() {
+    QKCallManager* calls = QKSingleton<QKCallManager>::instance();
+    const auto again = QKFuncCreate(this, &UserController::tellWhenSettled);
+    calls->breakByFunction(again);
+    if (ServerConnection::instance()->isAwaitingAnswer()) {
+        calls->perform(again, settlingCheckSeconds);
+    } else {
+        Observer<UserProtocol>::notify(this, &UserProtocol::userSettled);
+    }
 }
 
 void UserController::fullDisconnectWithFullReset(ReconnectReason, const std::string&, const ServerErrorDesc&) {

@@ -60,4 +60,5 @@ public:
 
 private:
     void applyUserInfo(const Amf& info);
+    void tellWhenSettled();
 };

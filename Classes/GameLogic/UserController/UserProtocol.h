@@ -15,6 +15,8 @@ enum class Gender : int32_t {
 class UserProtocol : public BaseObserverProtocol {
 public:
     virtual void userFinishUpdating() {}  // all of it is applied; anything may have changed
+    // The same, once every request is answered: until then the data may lack what the user has just done.
+    virtual void userSettled() {}
 
     // In the middle of it: wallet, heroes and the rest are still the old ones.
     virtual void avatarChanged() {}

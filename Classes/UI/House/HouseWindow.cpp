@@ -25,6 +25,7 @@ bool HouseWindow::init() {
     updateScroll();
     Observer<HeroProtocol>::add(this);
     Observer<PerkProtocol>::add(this);
+    Observer<UserProtocol>::add(this);
     return true;
 }
 

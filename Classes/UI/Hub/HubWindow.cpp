@@ -207,6 +207,7 @@ void HubWindow::updateMoney(const Money& balance) {
 void HubWindow::userFinishUpdating() {
     updateEnergy(0);
     updateCaps();
+    coopInviteChanged(Screens::battles().getActiveInvite());
 }
 
 void HubWindow::updateEnergy(float) {

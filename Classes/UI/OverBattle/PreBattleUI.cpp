@@ -55,6 +55,7 @@ Node* PreBattleUI::init(int pointId, const Money& newCost, int awardBonusId, con
 
     Observer<MoneyProtocol>::add(this);
     Observer<BusterProtocol>::add(this);
+    Observer<UserProtocol>::add(this);
     return rootNode;
 }
 
@@ -125,6 +126,14 @@ void PreBattleUI::updateBuster(int busterId, int count) {
 
 void PreBattleUI::updateMoney(const Money& balance) {
     if (balance.getType() == cost.getType()) updateFightButton();
+}
+
+void PreBattleUI::userSettled() {
+    const BusterController& owned = *UserController::instance()->busterController;
+    for (BusterButton* button : busterButtons) {
+        if (button) button->setCount(owned.getBusterCount(button->getBoosterId()));
+    }
+    updateFightButton();
 }
 
 void PreBattleUI::updateFightButton() {

@@ -7,6 +7,7 @@
 #include "GameLogic/Busters/BusterProtocol.h"
 #include "GameLogic/Money/Money.h"
 #include "GameLogic/Money/MoneyProtocol.h"
+#include "GameLogic/UserController/UserProtocol.h"
 #include "QK/QKCallManager/QKFunctor.h"
 #include "UI/UIEditor/NodesFactory.h"
 
@@ -16,7 +17,7 @@ class BusterButton;
 // with its price. It follows the wallet and the boosters, and spends nothing itself.
 //
 // It is no node but a member of its window, which adds the tree that init gives and fills one of the two blocks.
-class PreBattleUI : public QKCallableProtocol, public MoneyProtocol, public BusterProtocol {
+class PreBattleUI : public QKCallableProtocol, public MoneyProtocol, public BusterProtocol, public UserProtocol {
 public:
     // Once. Null, and reported, for an unknown point or without the layout. The fight action runs only when the wallet
     // covers the cost; otherwise the button offers energy.
@@ -31,6 +32,7 @@ public:
 
     void updateBuster(int busterId, int count) override;
     void updateMoney(const Money& balance) override;
+    void userSettled() override;
 
 private:
     void addPlate();

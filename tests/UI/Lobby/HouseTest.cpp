@@ -88,6 +88,18 @@ TEST_F(House, AnUpgradeIsPaidSentAndShownInEveryRow) {
     EXPECT_EQ(manager->lastStackWindow(), hub);
 }
 
+TEST_F(House, AReconnectUndoesNoUpgradeButBringsWhatTheServerKnows) {
+    open<HouseWindow>();
+    tap(find("upBtn", row(1)));
+    server.cut();
+    server.logIn({{"perks", Members{}}});  // it hasn't heard of the upgrade yet
+    server.pass(1);
+    EXPECT_EQ(textOf("title", row(1)), "Oilskin [1]");
+    for (const Amf& request : server.takeRequests()) server.answer(request);
+    given({{"perks", Members{{"1", 3}}}});
+    EXPECT_EQ(textOf("title", row(1)), "Oilskin [3]");
+}
+
 TEST_F(House, ARowOffersWhatTheWalletAllows) {
     const struct {
         int level, caps;

@@ -13,10 +13,12 @@ class Hub : public LobbyTest {
 protected:
     using LobbyTest::LobbyTest;
 
+    Members invitation(int gender, int seconds) const {
+        return {{"inviteId", 3},       {"pointId", 1},          {"ownerId", 9},
+                {"ownerName", "Olaf"}, {"ownerGender", gender}, {"cooldown", server.now() + seconds}};
+    }
     void invite(int gender, int seconds) {
-        const Members invitation{{"inviteId", 3},       {"pointId", 1},          {"ownerId", 9},
-                                 {"ownerName", "Olaf"}, {"ownerGender", gender}, {"cooldown", server.now() + seconds}};
-        server.push("inviteCoop", {{"data", Members{{"inviteData", invitation}}}});
+        server.push("inviteCoop", {{"data", Members{{"inviteData", invitation(gender, seconds)}}}});
     }
     bool isCalling() const { return find("coopInvite")->getParent()->isVisible(); }
     void idle(int seconds) { step(4 * seconds, 0.25f); }
@@ -157,6 +159,14 @@ TEST_F(Hub, AnEarlierCallIsShownButNoneInTheTutorial) {
     EXPECT_TRUE(isCalling());
     givenTutorialStep(105);
     invite(1, 40);
+    EXPECT_FALSE(isCalling());
+}
+
+TEST_F(Hub, ACallMayComeAndGoWithTheUserData) {
+    open<HubWindow>();
+    given({{"coopInvite", invitation(2, 30)}});
+    EXPECT_TRUE(isCalling());
+    given({{"coopInvite", Members{}}});
     EXPECT_FALSE(isCalling());
 }
 

@@ -133,6 +133,17 @@ TEST_F(BeforeTheBattle, AMissingBoosterIsBoughtAndThenChosen) {
     expectRequest("startFightCampaignSingle", {powder});
 }
 
+TEST_F(BeforeTheBattle, ItFollowsTheUserData) {
+    open<PreBattleWindow>();
+    tapBooster("booster1");
+    given({{"boosters", Members{{"1", 1}, {"2", 3}}}});
+    EXPECT_EQ(boosterState("booster1"), "x1 selected");
+    EXPECT_EQ(boosterState("booster2"), "x3");
+    EXPECT_EQ(boosterState("booster3"), "x0");
+    givenMoney(100, 0, 1200);
+    EXPECT_TRUE(showsFrame("fightBtn", "btn-big-locked.png"));
+}
+
 TEST_F(BeforeTheBattle, ABoosterStaysChosenUntilTheLastOneIsGone) {
     open<PreBattleWindow>();
     tapBooster("booster1");
