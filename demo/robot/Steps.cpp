@@ -195,6 +195,14 @@ void playTutorial(Robot& robot) {
     robot.tap("avatar");  // any touch ends the last hint
 }
 
+// --- in the house
+
+void upgrade(Robot& robot, size_t row) {
+    const Node* button = Robot::find("upBtn", &houseRow(robot, row));
+    if (!button) throw Robot::Stuck("Can't pay for the upgrade.");
+    robot.tap(*button);
+}
+
 // --- in the hub
 
 void upgradeInHouse(Robot& robot, size_t row) {
@@ -205,10 +213,7 @@ void upgradeInHouse(Robot& robot, size_t row) {
     robot.takePicture("upgrade-info");
     robot.back();
 
-    robot.waitFor<HouseWindow>();
-    const Node* upgrade = Robot::find("upBtn", &houseRow(robot, row));
-    if (!upgrade) throw Robot::Stuck("Can't pay for the upgrade.");
-    robot.tap(*upgrade);
+    upgrade(robot, row);
     robot.takePicture("house");
     robot.tap("btnClose");
     robot.waitFor<HubWindow>();

@@ -22,9 +22,13 @@ void chooseHero(Robot& robot, Gender gender);
 void followHint(Robot& robot, const std::string& pictureName);  // taps where the tutorial points
 void playTutorial(Robot& robot);                                // from the choice of a hero on, to the free hub
 
+// --- in the house
+
+void upgrade(Robot& robot, size_t row);  // one that is in view: 0 is the ability, then come the perks
+
 // --- in the hub, where each of them ends, but for the last three
 
-void upgradeInHouse(Robot& robot, size_t row);  // one that is in view: 0 is the ability, then come the perks
+void upgradeInHouse(Robot& robot, size_t row);  // the same, after a look at what it is
 void switchMusicOff(Robot& robot);
 void openPreBattle(Robot& robot);
 void buyBooster(Robot& robot, int slot);     // before a battle; slots count from 1, and this one is empty

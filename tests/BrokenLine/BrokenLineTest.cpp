@@ -1,6 +1,6 @@
-// A line that breaks costs an honest player nothing, wherever he is. Each test plays one flow again and again, and each
-// time the line breaks one place later: before a message on the game's line, or a touch of the player. A failure begins
-// with the command that plays that one game again.
+// A line that breaks costs an honest player nothing, wherever he is, and his screen tells the truth once it is back. Each
+// test plays one flow again and again, and each time the line breaks one place later: before a message on the game's
+// line, or a touch of the player. A failure begins with the command that plays that one game again.
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -15,15 +15,61 @@
 #include "GameLogic/Tutorial/TutorialController.h"
 #include "GameLogic/UserController/UserController.h"
 #include "QK/Debug/QKLog.h"
+#include "QK/QKFormat/QKFmt.h"
+#include "UI/House/HouseWindow.h"
+#include "UI/Hub/HubWindow.h"
+#include "UI/OverBattle/PreBattleWindow.h"
 #include "UI/Settings/SettingsWindow.h"
 #include "UI/Tutorial/TutorialHints.h"
+#include "engine/Label.h"
+#include "engine/Sprite.h"
+#include "skeleton/SkeletonNode.h"
 #include "support/Belongings.h"
 #include "support/Folder.h"
 
 namespace {
 
+// What a player sees of it: texts, pictures and figures.
+std::string appearanceOf(const engine::Node& screen) {
+    std::string seen;
+    for (const engine::Node* node : screen.getChildren()) {
+        if (!node->isVisible()) continue;
+        if (const auto* label = dynamic_cast<const engine::LabelProtocol*>(node)) seen += label->getString() + "\n";
+        if (dynamic_cast<const skeleton::SkeletonNode*>(node)) seen += "a figure\n";
+        const auto* sprite = dynamic_cast<const engine::Sprite*>(node);
+        if (sprite && !node->getName().empty()) {  // the others are parts of a frame, in any order
+            const engine::Rect& piece = sprite->getTextureRect();
+            seen += QKFmt("{}: {} {} {}\n", node->getName(), piece.origin.x, piece.origin.y, piece.size.width);
+        }
+        seen += appearanceOf(*node);
+    }
+    return seen;
+}
+
+// A screen that was open when the line came back shows what it would show if it were opened now.
+template <class Screen>
+void expectUpToDate(Robot& player) {
+    const Screen* old = Robot::sees<Screen>();
+    if (!old) return;
+    const std::string shown = appearanceOf(*old);
+    Screen* anew = Window::show<Screen>();
+    player.waitUntil("it to open", [&] { return Robot::sees<Screen>() == anew; });
+    EXPECT_EQ(shown, appearanceOf(*anew));
+    anew->clcClose(nullptr);
+    player.waitUntil("it to close", [&] { return Robot::sees<Screen>() == old; });
+}
+
 void expectAllWell(Playthrough& game, const Flow& flow) {
     for (const std::string& refusal : game.getLine().refusals) complain(refusal);
+
+    Robot& player = game.getPlayer();
+    for (int frames = 0; frames < 12; ++frames) player.frame();  // counters are renewed twice a second
+    expectUpToDate<HouseWindow>(player);
+    expectUpToDate<PreBattleWindow>(player);
+    if (!Robot::sees<HubWindow>()) player.back();
+    player.waitFor<HubWindow>();
+    expectUpToDate<HubWindow>(player);
+
     const int userId = UserController::instance()->uid;
     GameServer& server = game.getServer();
     EXPECT_EQ(server.chargesOf(userId), flow.charges);
@@ -41,8 +87,8 @@ void expectAllWell(Playthrough& game, const Flow& flow) {
     const std::string booksOfServer = belongings();
     EXPECT_EQ(booksOfClient, booksOfServer);
 
-    game.getPlayer().tap("btnSettings");
-    game.getPlayer().waitFor<SettingsWindow>();
+    player.tap("btnSettings");
+    player.waitFor<SettingsWindow>();
 }
 
 struct Case {

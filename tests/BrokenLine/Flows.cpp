@@ -2,8 +2,6 @@
 
 #include "Battle/View/BattleWindow.h"
 #include "BrokenLine/Complaints.h"
-#include "GameLogic/Battle/BattlesController.h"
-#include "GameLogic/UserController/UserController.h"
 #include "UI/Buy/BuyWindow.h"
 #include "UI/Hub/HubWindow.h"
 #include "UI/OverBattle/BattleSearchWindow.h"
@@ -16,14 +14,20 @@ namespace {
 
 using namespace steps;
 
+constexpr size_t blackPowder = 2;  // a row of the house
+constexpr int grapeshot = 3;       // a slot before the battle
+
 void startFight(Robot& player) {
     openPreBattle(player);
     player.tap("fightBtn");
 }
 
 void win(Robot& player) {
-    if (!fightToTheEnd(player)) complain("a battle is lost that is there to be won");
+    const bool hasWon = fightToTheEnd(player);
     closeResult(player);
+    if (hasWon) return;
+    player.waitForServer();  // its last answer may tell why
+    complain("a battle is lost that is there to be won");
 }
 
 // He takes one step after another until the battle is there. When a search or a call runs out, he begins again.
@@ -56,19 +60,29 @@ void riseAlone(Robot& player) {
     win(player);
 }
 
+void upgradeAgainAndAgain(Robot& player) {
+    player.waitFor<HubWindow>();
+    player.tap("houseLbl");
+    for (int times = 3; times > 0; --times) {
+        upgrade(player, blackPowder);
+        player.wait(1);
+    }
+}
+
+void lookForPurchase(Robot& player) {
+    openPreBattle(player);
+    buyBooster(player, grapeshot);
+    player.back();
+    openPreBattle(player);
+}
+
 void shopAndFight(Robot& player) {
-    constexpr size_t blackPowder = 2;
-    constexpr int grapeshot = 3;
     upgradeInHouse(player, blackPowder);
     openPreBattle(player);
     buyBooster(player, grapeshot);
     findBattle(player, [&] {
         if (Robot::sees<HubWindow>()) openPreBattle(player);
-        if (Robot::sees<BuyWindow>()) {  // the slot is empty: the purchase is undone for a moment
-            player.back();
-            player.waitFor<PreBattleWindow>();
-            player.back();
-        }
+        if (Robot::sees<BuyWindow>()) player.back();  // the slot is empty: the purchase is undone for a moment
         if (Robot::sees<PreBattleWindow>()) selectBooster(player, grapeshot);
         if (Robot::sees<PreBattleWindow>()) player.tap("fightBtn");
     });
@@ -93,8 +107,10 @@ void callPartner(Robot& player) {
 
 void helpPartner(Robot& player) {
     findBattle(player, [&] {
-        const bool isCalled = UserController::instance()->battlesController->getActiveInvite().inviteId != 0;
-        if (HubWindow* hub = Robot::sees<HubWindow>(); hub && isCalled) player.tap(*hub->findByName("coopInvite"));
+        if (const HubWindow* hub = Robot::sees<HubWindow>()) {
+            const engine::Node& call = *hub->findByName("coopInvite")->getParent();  // it rings around its picture
+            if (call.isVisible()) player.tap(call);
+        }
         if (Robot::sees<CoopInviteWindow>()) player.tap("acceptBtn");
         if (Robot::sees<PreBattleHelpWindow>()) player.tap("fightBtn");
     });
@@ -156,6 +172,8 @@ const std::vector<Flow> flows{
     {"SoloWin", veteran, winAlone, {soloStart}},
     {"SoloLossAndNewStart", veteran, loseAndStartAnew, {soloStart, soloStart}},
     {"SoloRise", veteran, riseAlone, {soloStart, rising}, nobody, slow},
+    {"House", veteran, upgradeAgainAndAgain, {"upgradePerk", "upgradePerk", "upgradePerk"}},
+    {"BoosterPurchase", veteran, lookForPurchase, {"purchaseBooster"}},
     {"ShopAndFight", veteran, shopAndFight, {"upgradePerk", "purchaseBooster", soloStart}},
     {"Tutorial", beginner, learn, {soloStart, soloStart, "upgradeAbility"}},
     {"CoopAsOwner", veteran, winAsOwner, {}, helper},

@@ -6,7 +6,7 @@
 
 #include "BrokenLine/Playthrough.h"
 
-// What a player does, from his first touch in the hub until he is back there.
+// What a player does, from his first touch in the hub until he has nothing more to do.
 struct Flow {
     const char* name;
     demo::NewUsers player;

@@ -7,7 +7,6 @@
 #include "GameLogic/UserController/UserController.h"
 #include "Network/ServerConnection/ServerConnection.h"
 #include "System/Launcher.h"
-#include "UI/Hub/HubWindow.h"
 #include "UI/OverBattle/BattleSearchWindow.h"
 #include "Utils/TimeUtils.h"
 
@@ -96,7 +95,7 @@ void Playthrough::endFrame() {
 }
 
 void Playthrough::finish() {
-    player->waitFor<HubWindow>();
+    player->waitFor<Window>();
     player->waitUntil("the server's answers",
                       [&] { return gameLine.isGood() && !ServerConnection::instance()->isAwaitingAnswer(); });
     isPlaying = false;

@@ -25,7 +25,7 @@ public:
     };
     Playthrough(const World& world, Options options);
 
-    void finish();  // waits in the hub until the game and its server are at rest; from then on the line is good
+    void finish();  // waits until the game and its server are at rest; from then on the line is good
 
     Robot& getPlayer() { return *player; }
     GameLine& getLine() { return gameLine; }

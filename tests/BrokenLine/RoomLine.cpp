@@ -30,8 +30,14 @@ void RoomLine::cut(int downTime) {
     hub.cut(player);
 }
 
+void RoomLine::die() {
+    constexpr int forever = 1'000'000'000;
+    hub.setDelay(player, forever, forever);
+}
+
 std::unique_ptr<relay::Link> RoomLine::open(const std::string& address, const std::string& userName) {
     const bool isPlayer = userName == player;
+    if (isPlayer) hub.setDelay(player, 0, 0);
     hub.setReachable(!isPlayer || now() >= downUntil);
     std::unique_ptr<relay::Link> link = hub.open(address, userName);
     if (!isPlayer) return link;

@@ -14,6 +14,7 @@ public:
     std::string player;  // his name in the rooms
 
     void cut(int downTime = 0);  // both ends notice; for so many seconds he can't connect
+    void die();                  // neither end notices, but a new connection will be good
     bool isThin = false;         // it brings him one message a frame
 
     std::unique_ptr<relay::Link> open(const std::string& address, const std::string& userName) override;

@@ -17,6 +17,7 @@ const std::vector<Way> ways{
      }},
     {"RoomCut", Way::Room, [](Playthrough& game) { game.getRoomLine().cut(); }},
     {"RoomDownFor4s", Way::Room, [](Playthrough& game) { game.getRoomLine().cut(4); }},
+    {"RoomSilentlyDead", Way::Room, [](Playthrough& game) { game.getRoomLine().die(); }},
     {"RoomCutAndThin", Way::Room,
      [](Playthrough& game) {
          game.getRoomLine().isThin = true;
