@@ -4,7 +4,7 @@
 
 class Money;
 
-// What a user does between his battles, for a game that has none and is started.
+// Shops and packs for the user between battles, in a program that nobody sits at. The game must have started.
 namespace HeadlessUser {
 
 int buyUpgrades();                    // the cheapest first, while the caps last; gives what he has spent

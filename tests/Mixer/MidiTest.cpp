@@ -129,6 +129,7 @@ TEST_F(MidiTest, ReadsFiles) {
 TEST_F(MidiTest, ReadsConfigurations) {
     PathList paths;
     paths.add_to_pathlist(folder.path);
+    paths.add_to_pathlist(folder.write("no folder", ""));  // searched first
     InstrumentBanks banks;
     const std::pair<std::string, std::string> cases[] = {
         {"bank 3\n1 a pan=-100\n2 a pan=0\n3 a pan=100\nbank 128", "a: line 5: Tone bank must be between 0 and 127\n"},

@@ -1,11 +1,14 @@
-// The campaign's data must let anybody through the tutorial, and ask for more than luck at its end.
+// The campaign's data must let anybody through the tutorial, and ask for more than luck at its end. Boosters must help.
 
 #include <gtest/gtest.h>
 
 #include <random>
+#include <tuple>
 
+#include "Battle/Model/Activators/BattleActivatorsManager.h"
 #include "Battle/Model/Directors/BattleDirector.h"
 #include "Battle/Model/Players/BattlePlayersManager.h"
+#include "GameLogic/Busters/BusterHolder.h"
 #include "GameLogic/Map/MapHolder.h"
 #include "GameLogic/Skill/SkillsHolder.h"
 #include "world/AutoPlayer.h"
@@ -45,6 +48,25 @@ TEST(Difficulty, TheFirstPointsAreWonWithoutAimingAndTheLastIsNot) {
     ASSERT_TRUE(DemoGame::load("demo/data"));
     for (const int pointId : {1, 2, 3}) EXPECT_TRUE(beginnerSurvives(pointId, pointId)) << pointId;
     EXPECT_FALSE(beginnerSurvives(MapHolder::instance()->getLastPoint(), 1));
+}
+
+// One with a misspelt kind or parameter would be sold, and do nothing.
+TEST(Difficulty, EachBoosterChangesTheBattle) {
+    ASSERT_TRUE(DemoGame::load("demo/data"));
+    const auto battleWith = [](const std::vector<int>& boosters) {
+        BattlePlayerInfo info = DemoGame::player(0);
+        info.busters = boosters;
+        BattleModel battle;
+        battle.init(BattleModelInitParams::createForCampaign(info, DemoGame::encounter(), 1));
+        for (int turn = 0; turn < 3; ++turn) battle.director->switchTurn();
+        const BattlePlayer& player = *battle.getPlayer(info.id);
+        return std::tuple(player.getBulletsNum(), player.getBulletPower(),
+                          battle.activatorsManager->getActivators().size());
+    };
+    const auto without = battleWith({});
+    for (const auto& [id, booster] : BusterHolder::instance()->getBusters()) {
+        EXPECT_NE(battleWith({id}), without) << booster.title;
+    }
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <vector>
 
 #include "Mixer/Midi/SynthMessages.h"
 
@@ -30,19 +29,16 @@ PathList::File PathList::open_file(const std::string& name, bool verbose) {
         directories = {"/usr/local/lib/midisynth", "/usr/local/share/midisynth", "/usr/share/midisynth",
                        "/etc/midisynth"};
     }
-    std::vector<std::string> paths{name};
+    if (File file = openRegularFile(name)) return file;
+    if (errno != ENOENT) {
+        synthMessage("%s: %s", name.c_str(), std::strerror(errno));
+        return nullptr;
+    }
     if (name.front() != '/') {
         for (const std::string& directory : directories) {
-            paths.push_back(directory + (directory.back() == '/' ? "" : "/") + name);
+            if (File file = openRegularFile(directory + (directory.back() == '/' ? "" : "/") + name)) return file;
         }
     }
-    for (const std::string& path : paths) {
-        if (File file = openRegularFile(path)) return file;
-        if (errno != ENOENT) {
-            synthMessage("%s: %s", path.c_str(), std::strerror(errno));
-            return nullptr;
-        }
-    }
-    if (verbose) synthMessage("%s: %s", name.c_str(), std::strerror(ENOENT));
+    if (verbose) synthMessage("%s: %s", name.c_str(), std::strerror(errno));
     return nullptr;
 }

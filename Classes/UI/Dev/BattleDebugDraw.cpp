@@ -101,7 +101,7 @@ void BattleDebugDraw::drawMob(const BattleMob& mob) {
     placeLabel(std::to_string(mob.id), mob.body->getCenter());
 
     drawDefences(mob);
-    if (mob.stats.isPoisoned()) draw->circle(center, rectOf(mob, 0.9f).size.width / 4, poisonColor);
+    if (mob.stats.hasPoisonModifier()) draw->circle(center, rectOf(mob, 0.9f).size.width / 4, poisonColor);
 }
 
 void BattleDebugDraw::drawDefences(const BattleMob& mob) {

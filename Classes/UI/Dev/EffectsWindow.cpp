@@ -7,7 +7,7 @@
 
 SkeletAnimation* EffectsWindow::createEffect() {
     SkeletAnimation* effect = SkeletAnimation::create("effects/efx_death_", true, nullptr);
-    if (effect) effect->playAnimation("img", /*once=*/true, {});
+    if (effect) effect->playAnimation("img", /*once=*/false, {});
     return effect;
 }
 

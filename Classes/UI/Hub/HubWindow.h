@@ -52,7 +52,9 @@ private:
     void resetSoftTutorTimer();
     bool isTopWindow() const;
 
-    engine::RefPtr<engine::Node> pveZone;  // a button has taken its place, but nodes that we refer to may lie in it
+    // The layout's "pveBtn", no longer in the tree: a button has replaced it. We keep it alive because, in some layout,
+    // nodes that we point to below could be its children.
+    engine::RefPtr<engine::Node> pveZone;
 
     // All other nodes are in our tree. These are there once init has succeeded;
     TextureRectProgressBarHelper energyProgress;

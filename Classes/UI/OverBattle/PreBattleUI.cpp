@@ -88,17 +88,19 @@ void PreBattleUI::addFightButton() {
 }
 
 void PreBattleUI::addBusterButtons() {
-    constexpr const char* anchorNames[] = {"booster1", "booster2", "booster3"};
     const BusterController& owned = *UserController::instance()->busterController;
     const auto& catalogue = BusterHolder::instance()->getBusters();
 
     auto entry = catalogue.begin();
-    for (size_t slot = 0; slot < busterButtons.size() && entry != catalogue.end(); ++slot, ++entry) {
-        auto* anchor = layout.getNode<Node>(anchorNames[slot]);
+    for (const char* slot : {"booster1", "booster2", "booster3"}) {
+        if (entry == catalogue.end()) break;
+        const int boosterId = (entry++)->second.id;
+        auto* anchor = layout.getNode<Node>(slot);
         if (!anchor) continue;
-        const int boosterId = entry->second.id;
-        busterButtons[slot] = BusterButton::create(boosterId, owned.getBusterCount(boosterId));
-        if (busterButtons[slot]) anchor->addChild(busterButtons[slot]);
+        BusterButton* button = BusterButton::create(boosterId, owned.getBusterCount(boosterId));
+        if (!button) continue;
+        anchor->addChild(button);
+        busterButtons.push_back(button);
     }
 }
 
@@ -113,14 +115,14 @@ void PreBattleUI::setCenterLabelText(const std::string& text) {
 std::vector<int> PreBattleUI::getSelectedBusters() const {
     std::vector<int> ids;
     for (const BusterButton* button : busterButtons) {
-        if (button && button->isSelected()) ids.push_back(button->getBoosterId());
+        if (button->isSelected()) ids.push_back(button->getBoosterId());
     }
     return ids;
 }
 
 void PreBattleUI::updateBuster(int busterId, int count) {
     for (BusterButton* button : busterButtons) {
-        if (button && button->getBoosterId() == busterId) button->setCount(count);
+        if (button->getBoosterId() == busterId) button->setCount(count);
     }
 }
 

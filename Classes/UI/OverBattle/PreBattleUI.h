@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <string>
 #include <vector>
 
@@ -45,7 +44,7 @@ private:
 
     QKFunctorT<void> fightAction;
     NodesFactory::ResultStruct layout;
-    engine::RefPtr<engine::Node> rootNode;         // held: we may be notified after the window has emptied its tree
-    std::array<BusterButton*, 3> busterButtons{};  // in that tree; null for an empty slot
+    engine::RefPtr<engine::Node> rootNode;     // held: we may be notified after the window has emptied its tree
+    std::vector<BusterButton*> busterButtons;  // in that tree, from left to right
     Money cost;
 };

@@ -52,7 +52,7 @@ void* getDataFromMemoryZip(const void* archive, int size, const std::string& nam
 
 // --- the device
 
-bool isTestDevice();                          // of the staff: it may use the debug servers
+bool isTestDevice();                          // one of the staff's
 extern std::vector<std::string> testDevices;  // their unique identifiers, as the build names them
 bool canOpenURL(const std::string& url);
 void setScreenOn(bool on);  // keeps the screen from going dark

@@ -51,6 +51,11 @@ Amf Account::userData() const {
     return data;
 }
 
+// Otherwise nothing would come back by itself until the clock is there again.
+void Account::forgetFuture() {
+    for (auto& [type, last] : record["regeneratedAt"]) last = std::min<double>(last.doubleValue(), now);
+}
+
 Amf Account::looksAndSkills() const {
     Amf params;
     params["name"] = record.at("name");

@@ -26,6 +26,7 @@ public:
 
     void open(const std::string& name, int caps);  // a new user's
     Amf userData() const;                          // as the client reads it; but for the co-op queue
+    void forgetFuture();                           // the times that were stored while the clock was ahead
     Amf looksAndSkills() const;                    // what a co-op partner is told of him,
     const Amf& hero() const;                       // and of his hero
 

@@ -154,6 +154,7 @@ Rules gameRules(const Amf& sections, NewUsers newUsers) {
     rules.newSession = [catalogue](Turn& turn, int userId) {
         Account account(*catalogue, turn, userId);
         if (!account.isFightingCoop()) account.forgetFight();
+        account.forgetFuture();
     };
     rules.userData = [catalogue](Turn& turn, int userId) {
         Lobby lobby(*catalogue, turn);

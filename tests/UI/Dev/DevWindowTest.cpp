@@ -187,6 +187,10 @@ TEST_F(DevWindowTest, EffectsStandInTheSamePlacesEveryTime) {
     places.resize(3);
     EXPECT_EQ(places, (std::vector<Vec2>{{20, 223}, {-244, -227}, {-431, -227}}));
 
+    SkeletAnimation* effect = EffectsWindow::createEffect();
+    for (int i = 0; i <= effect->getLongestLayerFramesCount(); ++i) effect->animate();
+    EXPECT_FALSE(effect->getLayersContainer().at("img").front()->isStopped()) << "they go on";
+
     open<EffectsWindow>();
     tapClose();
     EXPECT_EQ(manager->stack.getObjects().size(), 1u);

@@ -10,6 +10,7 @@
 #include "server/rules/GameRules.h"
 #include "server/rules/Lobby.h"
 #include "sources/Sources.h"
+#include "support/WritableFolder.h"
 
 namespace {
 
@@ -217,6 +218,21 @@ TEST_F(RulesTest, AClockThatJumpsToAndFroBringsNoEnergySooner) {
     request["uniqid"] = std::to_string(start + 950) + ";1";
     ask(ann, "startFightCampaignSingle", request);
     EXPECT_EQ(data(ann).at("regeneration").at("money").getInt("5", 0), start + 1120);
+}
+
+TEST_F(RulesTest, EnergySpentUnderAClockThatWasAheadComesBackOnceItIsRight) {
+    const WritableFolder folder;
+    options.database = folder.path + "server.sqlite";
+    constexpr int month = 30 * 24 * 3600;
+    now += month;
+    serve();
+    ask(logIn("ann"), "startFightCampaignSingle", at(1));
+    now -= month;
+    serve();
+    const Who ann = logIn("ann");
+    const int energy = money(ann, 5);
+    pass(120);
+    EXPECT_EQ(money(ann, 5), energy + 1);
 }
 
 TEST_F(RulesTest, OnlyWhoIsFreeIsInvited) {

@@ -104,6 +104,7 @@ void talkToServer(Input input) {
             desk.open[link] = true;
             desk.core.opened(link, now);
             desk.core.received(link, soundFrames()[0], now);
+            require(desk.open[link]);  // a refused login would end everything here
         } else if (what > 250) {
             desk.open[link] = false;
             desk.core.closed(link, now);
@@ -119,6 +120,8 @@ void talkToClient(Input input) {
     Ear ear("7");
     ear.connect();
     puppet.acceptLogin();
+    ear.client->service(true);
+    require(ear.take() == Lines{"connect return 0"});
     while (!input.empty()) puppet.frames.push_back(input.frame());
     ear.client->service(true);
     ear.raise(1);

@@ -65,7 +65,7 @@ int BattleBullet::getPowerGrade() const {
     return std::max(0, wrappingDifference(hits, BattleSettings::instance()->getBulletOverPowerX()));
 }
 
-// The most counts first, then that no bullet gets weaker.
+// Grows with the hits up to the setting's most. Should that be below 1, the bullet keeps its full power all the same.
 Fix16 BattleBullet::getPowerFactor() const {
     const BattleSettings& settings = *BattleSettings::instance();
     const Fix16 grown = Fix16(1) + Fix16(getPowerGrade()) * Fix16::fromPerMille(settings.getBulletOverPowerY());

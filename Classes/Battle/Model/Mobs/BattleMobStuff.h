@@ -41,7 +41,7 @@ public:
     int getDefence(Side side) const;  // in per mille of a blow
     void setDefence(Side side, int modifierId);
     void setPoison(int modifierId);  // a mob with poison strikes and shoots harder
-    bool isPoisoned() const { return poison != 0; }
+    bool hasPoisonModifier() const { return poison != 0; }
 
     void addTo(BattleStateHash& hash) const;
 
