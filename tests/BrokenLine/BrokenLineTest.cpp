@@ -1,6 +1,6 @@
-// A line that breaks costs an honest player nothing, wherever he is, and his screen tells the truth once it is back. Each
-// test plays one flow again and again, and each time the line breaks one place later: before a message on the game's
-// line, or a touch of the player. A failure begins with the command that plays that one game again.
+// A line that breaks costs an honest player nothing, wherever he is, and once it is back his screen tells the truth.
+// Each test plays one flow again and again, and each time the line breaks one place later: before a message on the
+// game's line, or a touch of the player. A failure begins with the command that plays that one game again.
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>

@@ -132,9 +132,7 @@ void PreBattleUI::updateMoney(const Money& balance) {
 
 void PreBattleUI::userSettled() {
     const BusterController& owned = *UserController::instance()->busterController;
-    for (BusterButton* button : busterButtons) {
-        if (button) button->setCount(owned.getBusterCount(button->getBoosterId()));
-    }
+    for (BusterButton* button : busterButtons) button->setCount(owned.getBusterCount(button->getBoosterId()));
     updateFightButton();
 }
 
