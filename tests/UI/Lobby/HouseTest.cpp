@@ -91,6 +91,7 @@ TEST_F(House, AnUpgradeIsPaidSentAndShownInEveryRow) {
 TEST_F(House, AReconnectUndoesNoUpgradeButBringsWhatTheServerKnows) {
     open<HouseWindow>();
     tap(find("upBtn", row(1)));
+    takeRequests();
     server.cut();
     server.logIn({{"perks", Members{}}});  // it hasn't heard of the upgrade yet
     server.pass(1);
