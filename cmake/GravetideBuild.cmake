@@ -46,9 +46,14 @@ set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -We
 
 # gravetide_library(NAME [FOLDERS folder...] [TREES folder...] [FILES file...] [EXCEPT file...]
 #     [LINK library...] [USE library...])
-# One box of the house. Its sources are those of the FOLDERS (this one, unless told otherwise), those of the TREES with
-# all their subfolders, and the FILES. Whoever links it may include what it LINKs, but not what it only USEs inside.
-# GRAVETIDE_ROOT is the folder that its include paths begin in.
+# A static library.
+#   FOLDERS  where its .cpp files are; this folder, if neither TREES nor FILES are given
+#   TREES    the same, with all subfolders
+#   FILES    single ones
+#   EXCEPT   files of those folders that are not part of it
+#   LINK     libraries that it needs, and whose headers it also gives to whoever links it
+#   USE      libraries that it needs, but whose headers only its own files include
+# Its headers are included by their paths below GRAVETIDE_ROOT.
 function(gravetide_library name)
     cmake_parse_arguments(ARG "" "" "FOLDERS;TREES;FILES;EXCEPT;LINK;USE" ${ARGN})
     if(NOT ARG_FOLDERS AND NOT ARG_TREES AND NOT ARG_FILES)
@@ -90,7 +95,7 @@ function(gravetide_test name)
         file(GLOB ARG_FILES CONFIGURE_DEPENDS *.cpp)
         list(FILTER ARG_FILES EXCLUDE REGEX "Benchmark\\.cpp$")
     endif()
-    gravetide_program(${name} FILES ${ARG_FILES} LINK ${ARG_LINK})
+    gravetide_program(${name} FILES ${ARG_FILES} LINK shared_process ${ARG_LINK})
     foreach(program ${ARG_STARTS})
         string(TOUPPER ${program} macro)
         target_compile_definitions(${name} PRIVATE ${macro}="$<TARGET_FILE:${program}>")

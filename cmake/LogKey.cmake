@@ -2,7 +2,7 @@
 # read logs, make a pair of your own and name its public half:
 #   openssl genpkey -algorithm RSA -pkeyopt rsa_keygen_bits:2048 -out private.pem
 #   openssl pkey -in private.pem -pubout -out public.pem
-#   cmake --preset release -DGRAVETIDE_LOG_KEY=$PWD/public.pem
+#   cmake --preset release -DGRAVETIDE_LOG_KEY="$PWD/public.pem"
 set(GRAVETIDE_LOG_KEY ${CMAKE_SOURCE_DIR}/Classes/QK/Debug/log_key.pem CACHE FILEPATH
     "Public key (RSA of 2048 bits, PEM) that log files are enciphered for")
 
