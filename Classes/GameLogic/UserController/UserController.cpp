@@ -21,6 +21,7 @@
 
 namespace {
 
+constexpr int settlingCheckTag = 1;
 constexpr float settlingCheckSeconds = 0.5f;
 
 // The old one is gone before the new one is made.
@@ -78,14 +79,15 @@ void UserController::serverEvent(const std::string& code, const Amf& event) {
     tellWhenSettled();
 }
 
+// Not while the line is down, either: the requests that wait for it will be sent again, and the data come anew.
 void UserController::tellWhenSettled() {
     QKCallManager* calls = QKSingleton<QKCallManager>::instance();
-    const auto again = QKFuncCreate(this, &UserController::tellWhenSettled);
-    calls->breakByFunction(again);
-    if (ServerConnection::instance()->isAwaitingAnswer()) {
-        calls->perform(again, settlingCheckSeconds);
-    } else {
+    calls->breakByTargetAndTag(this, settlingCheckTag);
+    const ServerConnection& server = *ServerConnection::instance();
+    if (server.getState() == ConnectionState::AUTORISED && !server.isAwaitingAnswer()) {
         Observer<UserProtocol>::notify(this, &UserProtocol::userSettled);
+    } else {
+        calls->perform(QKFuncCreate(settlingCheckTag, this, &UserController::tellWhenSettled), settlingCheckSeconds);
     }
 }
 

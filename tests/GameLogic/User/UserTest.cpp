@@ -88,6 +88,27 @@ TEST_F(User, KeepsWhatNewDataLacksAndWhoHeIsOverAFullReset) {
     EXPECT_EQ(user.name, "Ann");
 }
 
+TEST_F(User, SettlesOnceHoweverOftenTheLineBreaksBeforeTheServerHasAnswered) {
+    struct Screen : UserProtocol {
+        void userSettled() override { ++timesSettled; }
+        int timesSettled = 0;
+    } screen;
+    Observer<UserProtocol>::add(&screen);
+
+    user.requestChangeGender(Gender::Girl);
+    for (int breaks = 0; breaks < 3; ++breaks) {
+        server.setLine(ScriptedServer::Line::Hanging);
+        server.cut();
+        server.pass(1);
+        server.setLine(ScriptedServer::Line::Accepting);
+        server.logIn(withMoney({}));
+    }
+    EXPECT_EQ(screen.timesSettled, 0);
+    for (const Amf& request : server.takeRequests()) server.answer(request);
+    server.pass(2);
+    EXPECT_EQ(screen.timesSettled, 1);
+}
+
 TEST_F(User, ChoosesAGenderOnce) {
     for (const Gender gender : {Gender::NotChosen, Gender::Girl, Gender::Boy}) user.requestChangeGender(gender);
     EXPECT_EQ(journal.take(), (Texts{"-> setGender gender=2", "gender 2"}));
