@@ -8,8 +8,8 @@
 #include "UI/Screens/Screens.h"
 
 // One row of the house: an ability or a perk, its values now and at the next level, and the button that buys that
-// level. It shows the moment at which it was made and never changes: the house makes new rows after each upgrade. Its
-// anchor is its top-left corner.
+// level. It shows the moment at which it was made and never changes: the house makes new rows after each upgrade, and
+// for new user data. Its anchor is its top-left corner.
 class HouseScrollItem : public engine::Node, public QKCallableProtocol {
 public:
     // One line of values.
