@@ -18,6 +18,7 @@ struct Exemption {
 constexpr const char* lateRise = "applyResurrectAnswer: no active ClientBattle";
 constexpr const char* lostRise = "a rise that is paid for is lost when the battle ends before the answer comes";
 constexpr const char* unheardRise = "both are down, and the battle ends before the room hears of the rise";
+constexpr const char* lostCall = "the call is over before the line is back";
 constexpr const char* lateHelp = "the game explains that a call, or the time to prepare, has run out";
 
 const Exemption exemptions[] = {
@@ -26,6 +27,8 @@ const Exemption exemptions[] = {
     {"CoopRiseWithBothDown_RoomDownFor4s", "a battle is lost", unheardRise},
     {"CoopRiseWithBothDown_RoomSilentlyDead", "a battle is lost", unheardRise},
     {"SoloRise", lateRise, "he has won before the answer came, and didn't need it"},
+    {"CoopAsHelper_DownFor24s", "a call for help runs out", lostCall},
+    {"CoopAsHelper_SilentlyDead", "a call for help runs out", lostCall},
     {"CoopAsHelper", "ERROR_NO_INVITE", lateHelp},
     {"CoopAsHelper", "ERROR_BAD_FIGHTID", lateHelp},
     {"ShopAndFight", "requestSoloCampaignStart: not enough boosters",

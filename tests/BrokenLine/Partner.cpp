@@ -5,6 +5,7 @@
 #include "Battle/ClientBattleBase.h"
 #include "Battle/Model/Directors/BattleDirector.h"
 #include "Battle/Model/Players/BattlePlayer.h"
+#include "BrokenLine/Complaints.h"
 #include "GameLogic/Battle/BattleData.h"
 #include "GameLogic/Map/MapHolder.h"
 #include "Utils/TimeUtils.h"
@@ -117,7 +118,10 @@ void Partner::step() {
 
 void Partner::hear(const std::string& news, const Amf& data) {
     if (data.isSet("fightData")) follow(BattleCoopState(data.at("fightData")));
-    if (news == "coopSearchEnded") match = {};
+    if (news == "coopSearchEnded") {
+        complain("a call for help runs out");
+        match = {};
+    }
     if (news == "inviteCoop" && manner.role == Role::Helper) {
         request("coopAcceptInvite", {{"inviteId", data.at("inviteData").at("inviteId")}});
     }
