@@ -26,8 +26,6 @@ public:
     explicit Value(ValueVector value);
     explicit Value(ValueMap value);
 
-    bool isNone() const { return std::holds_alternative<std::monostate>(data); }
-
     // Every kind converts to every other; what has no sensible meaning gives false, 0, "" or an empty container.
     bool asBool() const;
     int asInt() const;

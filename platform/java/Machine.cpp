@@ -384,6 +384,4 @@ void Machine::runLater() {
 
 jobject Machine::newReference(const Value& value) { return Environment::current->refer(value); }
 
-Value Machine::valueOf(jobject reference) { return Environment::current->valueOf(reference); }
-
 }  // namespace java

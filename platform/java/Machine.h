@@ -58,7 +58,6 @@ public:
     // For who plays Java's part in a call to a native method. The calling thread must be attached; the reference is
     // a local one, to be deleted.
     jobject newReference(const Value&);
-    Value valueOf(jobject);
 
 private:
     friend struct Environment;
