@@ -345,8 +345,7 @@ void TextureAtlas::drawNumberOfQuads(unsigned count, unsigned start) {
     GLState::bindTexture(0, texture->getName());
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
     if (dirty) {
-        glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(start * sizeof(Quad)),
-                        static_cast<GLsizeiptr>(count * sizeof(Quad)), &quads[start]);
+        glBufferSubData(GL_ARRAY_BUFFER, 0, static_cast<GLsizeiptr>(total * sizeof(Quad)), quads.data());
         dirty = false;
     }
     GLState::pointAttributes(nullptr);

@@ -389,7 +389,10 @@ TEST(SpriteBatchNode, TakesOnlySprites) {
 
 TEST(TextureAtlas, MayDrawItselfAnotherWay) {
     struct Atlas : TextureAtlas {
-        void drawNumberOfQuads(unsigned count, unsigned start) override { drawn.push_back({count, start}); }
+        void drawNumberOfQuads(unsigned count, unsigned start) override {
+            drawn.push_back({count, start});
+            for (unsigned i = 0; i < count; ++i) TextureAtlas::drawNumberOfQuads(1, start + i);
+        }
         std::vector<std::pair<unsigned, unsigned>> drawn;
     };
     struct Batch : SpriteBatchNode {
@@ -398,12 +401,18 @@ TEST(TextureAtlas, MayDrawItselfAnotherWay) {
             return textureAtlas->initWithTexture(texture, capacity);
         }
     };
+    openScreen();
     const auto batch = RefPtr<Batch>::adopt(new Batch);
     const auto texture = blank(1, 1);
     ASSERT_TRUE(batch->initWithTexture(texture, 50));
-    for (int i = 0; i < 3; ++i) batch->addChild(Sprite::createWithTexture(texture));
+    for (int i = 0; i < 3; ++i) {
+        Sprite* sprite = Sprite::createWithTexture(texture);
+        sprite->setPosition(static_cast<float>(i) + 0.5f, 0.5f);
+        batch->addChild(sprite);
+    }
     runNewScene()->addChild(batch);
     drawFrame();
     EXPECT_EQ(static_cast<Atlas*>(batch->getTextureAtlas())->drawn,
               (std::vector<std::pair<unsigned, unsigned>>{{3, 0}}));
+    for (int x = 0; x < 3; ++x) EXPECT_EQ(colorAt(x, 0), white);
 }
