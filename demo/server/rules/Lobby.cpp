@@ -129,12 +129,15 @@ void Lobby::withdrawInvitation(int userId) {
 
 // --- endings
 
+// An end that is too far off was set while the clock was ahead, and would not come before the clock is there again.
+bool Lobby::isOver(int end, int duration) const { return now >= end || end - now > duration; }
+
 void Lobby::checkDeadlines(Search& search) {
     if (const int helperId = search.helperId; helperId != 0) {
-        if (now < search.preparingEnd) return;
+        if (!isOver(search.preparingEnd, catalogue.preparingSeconds)) return;
         dismissHelper(search);
         tell(helperId, "coopMatchCanceled");
-    } else if (now >= search.end) {
+    } else if (isOver(search.end, searchSeconds)) {
         const int ownerId = search.ownerId;
         remove(search);
         tell(ownerId, "coopSearchEnded");
@@ -148,7 +151,8 @@ void Lobby::checkDeadlines(Search& search) {
 
 void Lobby::cancelOverdueFight(int userId) {
     Account user = account(userId);
-    if (!user.isFightingCoop() || now - user.coopFight().getInt("startTime", 0) < catalogue.coopFightSeconds) return;
+    const int end = user.coopFight().getInt("startTime", 0) + catalogue.coopFightSeconds;
+    if (!user.isFightingCoop() || !isOver(end, catalogue.coopFightSeconds)) return;
     user.finishFight(false);
     Amf event;
     event["ec"] = "coopFightCanceled";
@@ -163,7 +167,7 @@ void Lobby::dismissHelper(Search& search) {
     search.unwilling.insert(search.helperId);
     search.helperId = 0;
     search.preparingEnd = 0;
-    if (now >= search.end) remove(search);
+    if (isOver(search.end, searchSeconds)) remove(search);
     tell(ownerId, "coopMatchCanceled");
 }
 

@@ -33,6 +33,7 @@ public:
 private:
     enum Status { None = 0, Searching = 1, Preparing = 2, Fighting = 3 };
 
+    bool isOver(int end, int duration) const;
     void checkDeadlines(Search& search);
     void cancelOverdueFight(int userId);
     void dismissHelper(Search& search);

@@ -235,6 +235,22 @@ TEST_F(RulesTest, EnergySpentUnderAClockThatWasAheadComesBackOnceItIsRight) {
     EXPECT_EQ(money(ann, 5), energy + 1);
 }
 
+TEST_F(RulesTest, MatchesBegunUnderAClockThatWasAheadAreOverOnceItIsRight) {
+    const WritableFolder folder;
+    options.database = folder.path + "server.sqlite";
+    constexpr int month = 30 * 24 * 3600;
+    now += month;
+    serve();
+    startCoopFight(logIn("fighter"), logIn("his helper"));
+    ask(logIn("preparer"), "coopQueueIn", at(1));
+    const Who helper = logIn("her helper");
+    ask(helper, "coopAcceptInvite", invitation(helper));
+    ask(logIn("searcher"), "coopQueueIn", at(1));
+    now -= month;
+    serve();
+    for (const char* identity : {"fighter", "preparer", "searcher"}) EXPECT_EQ(status(logIn(identity)), 0) << identity;
+}
+
 TEST_F(RulesTest, OnlyWhoIsFreeIsInvited) {
     serve(demo::NewUsers::Beginners);
     const Who owner = logIn("owner"), pupil = logIn("pupil"), fighter = logIn("fighter");
