@@ -175,7 +175,8 @@ std::vector<Case> allCases() {
     std::vector<Case> cases;
     for (const Flow& flow : flows) {
         for (const Way& way : ways) {
-            if (way.line != Way::Game && flow.partner.role == Partner::Role::Away) continue;
+            const bool isAlone = flow.partner.role == Partner::Role::Away;
+            if (isAlone ? way.line != Way::Game : way.isForOne) continue;
             cases.push_back({flow, way, true});
             if (way.isLong) cases.push_back({flow, way, false});
         }

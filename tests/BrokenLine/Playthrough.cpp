@@ -70,6 +70,11 @@ void Playthrough::pass(const std::string& messageOrTouch) {
     options.breakLine(*this);
 }
 
+void Playthrough::putPhoneAway(double seconds) {
+    awayFrom = now + 1;
+    awayUntil = awayFrom + seconds;
+}
+
 void Playthrough::endFrame() {
     if (isPlaying && !Launcher::instance()->isStarted()) throw Robot::Stuck("The game starts anew.");
     if (isPlaying) {
@@ -82,11 +87,17 @@ void Playthrough::endFrame() {
     }
     if (frames % framesPerTurn == 0) {
         server.getSessions().tick();
-        gameLine.step();
+        if (!device->isInBackground()) gameLine.step();
         if (partner) partner->step();
     }
+    if (isTouching || device->isInBackground()) return;
 
-    if (!isWaiting || isTouching) return;
+    if (now >= awayFrom && now < awayUntil) {
+        device->setBackground(true);
+        while (now < awayUntil) endFrame();
+        device->setBackground(false);
+    }
+    if (!isWaiting) return;
     isWaiting = false;
     while (!gameLine.isGood() && !isBusy()) {
         device->frame();

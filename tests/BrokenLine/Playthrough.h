@@ -25,6 +25,8 @@ public:
     };
     Playthrough(const World& world, Options options);
 
+    void putPhoneAway(double seconds);  // once he has seen that the line is bad
+
     void finish();  // waits until the game and its server are at rest; from then on the line is good
 
     Robot& getPlayer() { return *player; }
@@ -51,7 +53,8 @@ private:
 
     bool isPlaying = false;  // from the first screen on; then time passes, and places count
     bool isTouching = false;
-    bool isWaiting = false;  // for the line
-    int places = 0;          // passed so far
-    long frames = 0;         // played so far
+    bool isWaiting = false;              // for the line
+    double awayFrom = 0, awayUntil = 0;  // the phone is put away
+    int places = 0;                      // passed so far
+    long frames = 0;                     // played so far
 };

@@ -4,6 +4,12 @@ const std::vector<Way> ways{
     {"Cut", Way::Game, [](Playthrough& game) { game.getLine().cut(); }},
     {"DownFor4s", Way::Game, [](Playthrough& game) { game.getLine().cut(4); }, true},
     {"DownFor24s", Way::Game, [](Playthrough& game) { game.getLine().cut(24); }, true},
+    {"DownAndAwayFor40s", Way::Game,
+     [](Playthrough& game) {
+         game.getLine().cut(40);
+         game.putPhoneAway(40);
+     },
+     /*isLong*/ false, /*isForOne*/ true},
     {"SilentlyDead", Way::Game, [](Playthrough& game) { game.getLine().die(); }, true},
     {"SlowToAuthorise", Way::Game,
      [](Playthrough& game) {
