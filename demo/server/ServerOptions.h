@@ -18,6 +18,7 @@ struct ServerOptions {
     bool refuseSocket = false;  // clients must fall back on the long-poll channel
     bool admins = false;        // every user is one
     bool enableAsserts = false;
+    bool enableLog = false;
     std::string wrongVersionUrl;  // when set, every login is sent there for a newer client
 
     // The ports that a login names when something stands between client and server; 0: our own.

@@ -161,6 +161,7 @@ Amf Sessions::userInfo(Turn& turn, int userId) const {
     event["uid"] = userId;
     if (options.admins) event["isAdmin"] = 1;
     if (options.enableAsserts) event["enableAsserts"] = 1;
+    if (options.enableLog) event["logEnabled"] = 1;
     Amf answer;
     answer["ev"].add(event);
     return answer;

@@ -21,6 +21,7 @@ const char* const usage = R"(usage: gamed [OPTION]...
   --refuse-socket           leave clients only the long-poll channel
   --admins                  every user gets the developer's window
   --enable-asserts          every user gets the developer's aids
+  --enable-log              every user's game writes its log
   --wrong-version URL       send every client there for a newer version
 )";
 
@@ -43,7 +44,8 @@ int main(int argc, char** argv) {
                                {"--compressed", &options.compressed},
                                {"--refuse-socket", &options.refuseSocket},
                                {"--admins", &options.admins},
-                               {"--enable-asserts", &options.enableAsserts}}};
+                               {"--enable-asserts", &options.enableAsserts},
+                               {"--enable-log", &options.enableLog}}};
     if (!commandLine.parse(argc, argv)) {
         std::fputs(usage, stderr);
         return 2;

@@ -90,7 +90,7 @@ int start(const std::string& what, const fs::path& saves, const Words& options) 
     if (what == "coop") {
         setting = {{"--veterans"}, {{"left", {"--place", "left"}}, {"right", {"--place", "right"}}}};
     } else if (what == "dev") {
-        setting.serverOptions = {"--admins", "--enable-asserts"};
+        setting.serverOptions = {"--admins", "--enable-asserts", "--enable-log"};
     } else if (what != "game") {
         std::fputs(usage, stderr);
         return 2;

@@ -230,7 +230,7 @@ TEST_F(ServerTest, ACommandThatThrowsLeavesNoTrace) {
 }
 
 TEST_F(ServerTest, RulesFillNewUsersPushToOthersAndKeepTime) {
-    options.admins = options.enableAsserts = true;
+    options.admins = options.enableAsserts = options.enableLog = true;
     options.tickTime = std::chrono::milliseconds(1);
     rules.newUser = [](demo::Turn& turn, int userId) { turn.user(userId)["coins"] = 10 * userId; };
     rules.commands["invite"] = [](demo::Call& call) {
@@ -246,8 +246,9 @@ TEST_F(ServerTest, RulesFillNewUsersPushToOthersAndKeepTime) {
     start();
     const auto ann = connect(logIn(options.httpPort, "ann"));
     Client bob(options.gamePort);
-    EXPECT_EQ(bob.ask(authRequest(logIn(options.httpPort, "bob"))).at("ev")[0].dump(),
-              record({{"ec", "userInfo"}, {"uid", 2}, {"coins", 20}, {"isAdmin", 1}, {"enableAsserts", 1}}).dump());
+    const Amf bobsData = record(
+        {{"ec", "userInfo"}, {"uid", 2}, {"coins", 20}, {"isAdmin", 1}, {"enableAsserts", 1}, {"logEnabled", 1}});
+    EXPECT_EQ(bob.ask(authRequest(logIn(options.httpPort, "bob"))).at("ev")[0].dump(), bobsData.dump());
 
     ann->ask(command("invite", "1;1"));
     EXPECT_EQ(bob.receive().at("ev")[0].getString("ec", ""), "invited");
