@@ -116,7 +116,7 @@ endfunction()
 # gravetide_benchmark(NAME FILES file... [LINK library...]): run by ./run bench
 add_custom_target(benchmarks)
 function(gravetide_benchmark name)
-    if(GRAVETIDE_SANITIZE OR CMAKE_CROSSCOMPILING)
+    if(GRAVETIDE_SANITIZE OR NOT TARGET benchmark::benchmark)
         return()
     endif()
     gravetide_program(${name} ${ARGN})
