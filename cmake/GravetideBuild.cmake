@@ -110,7 +110,7 @@ function(gravetide_test name)
         set(filter TEST_FILTER "-*DeathTest.*") # they start their own program once more
     endif()
     gtest_discover_tests(${name} TEST_PREFIX "${name}." ${filter} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-        DISCOVERY_TIMEOUT 60 DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+        DISCOVERY_TIMEOUT 60 DISCOVERY_MODE PRE_TEST NO_PRETTY_VALUES PROPERTIES TIMEOUT 600)
 endfunction()
 
 # gravetide_benchmark(NAME FILES file... [LINK library...]): run by ./run bench
