@@ -22,6 +22,8 @@ endif()
 file(RELATIVE_PATH up ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}) # ccache may pass sources by relative paths
 add_compile_options("-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=" "-fmacro-prefix-map=${up}=")
 add_compile_definitions(_FILE_OFFSET_BITS=64) # or 32-bit code can't list a folder of a large file system
+# Or asio takes memory in one way and gives it back in another, depending on what a file includes before it.
+add_compile_definitions(ASIO_DISABLE_STD_ALIGNED_ALLOC)
 add_link_options(-rdynamic) # stack traces show function names
 
 # Everything ends up in the shared library that Java loads; a sanitizer's build has none, as Java could not load it.
@@ -42,7 +44,11 @@ if(GRAVETIDE_SANITIZE STREQUAL "thread" AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU"
     add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-tsan>) # asio has fences, which this sanitizer does not follow
 endif()
 
-set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
+set(GRAVETIDE_WARNINGS -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual)
+# Errors only with the compilers that CI has: newer ones find fault with sound code, and nobody's game may fail for it.
+if("${CMAKE_CXX_COMPILER_ID} ${CMAKE_CXX_COMPILER_VERSION}" MATCHES "^(GNU 12|Clang 14)\\.")
+    list(APPEND GRAVETIDE_WARNINGS -Werror)
+endif()
 
 # gravetide_library(NAME [FOLDERS folder...] [TREES folder...] [FILES file...] [EXCEPT file...]
 #     [LINK library...] [USE library...])
