@@ -1,7 +1,5 @@
 #include "QK/QKFormat/QKFmt.h"
 
-#include <fmt/xchar.h>
-
 #include "QK/Debug/QKLog.h"
 
 namespace {
@@ -32,7 +30,7 @@ std::string qkFormat(fmt::string_view format, fmt::format_args args) {
     return {};
 }
 
-std::wstring qkFormat(fmt::basic_string_view<wchar_t> format, fmt::basic_format_args<QKFmtWideContext> args) {
+std::wstring qkFormat(fmt::basic_string_view<wchar_t> format, fmt::wformat_args args) {
     try {
         return fmt::vformat(format, args);
     } catch (const fmt::format_error& error) {

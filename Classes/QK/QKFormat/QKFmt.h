@@ -1,6 +1,6 @@
 #pragma once
 
-#include <fmt/core.h>
+#include <fmt/xchar.h>
 
 #include <string>
 
@@ -8,10 +8,8 @@
 // is an assertion and gives the empty text.
 // A single argument is a value and never read as a format: QKFmt("50 {") is "50 {".
 
-using QKFmtWideContext = fmt::buffer_context<wchar_t>;
-
 std::string qkFormat(fmt::string_view format, fmt::format_args args);
-std::wstring qkFormat(fmt::basic_string_view<wchar_t> format, fmt::basic_format_args<QKFmtWideContext> args);
+std::wstring qkFormat(fmt::basic_string_view<wchar_t> format, fmt::wformat_args args);
 std::string qkFormatValue(fmt::format_args value);
 
 template <class First, class... Rest>
@@ -21,7 +19,7 @@ std::string QKFmt(fmt::string_view format, First&& first, Rest&&... rest) {
 
 template <class First, class... Rest>
 std::wstring QKFmt(fmt::basic_string_view<wchar_t> format, First&& first, Rest&&... rest) {
-    return qkFormat(format, fmt::make_format_args<QKFmtWideContext>(first, rest...));
+    return qkFormat(format, fmt::make_format_args<fmt::wformat_context>(first, rest...));
 }
 
 template <class T>

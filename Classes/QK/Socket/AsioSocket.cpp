@@ -1,6 +1,6 @@
 #include "QK/Socket/AsioSocket.h"
 
-#include <asio/io_service.hpp>
+#include <asio/io_context.hpp>
 #include <asio/ip/tcp.hpp>
 #include <asio/write.hpp>
 
@@ -16,8 +16,8 @@ constexpr int sendBufferBytes = 128 * 1024;
 }  // namespace
 
 struct AsioSocket::Link {
-    asio::io_service service;
-    tcp::socket socket{service};
+    asio::io_context context;
+    tcp::socket socket{context};
 };
 
 AsioSocket::AsioSocket() = default;
@@ -34,11 +34,11 @@ bool AsioSocket::connectToHost(const std::string& host, const std::string& port,
         link = std::make_unique<Link>();
 
         stepFailure = "Error during resolvong socket";
-        const auto addresses = tcp::resolver(link->service).resolve(host, port, tcp::resolver::address_configured);
+        const auto addresses = tcp::resolver(link->context).resolve(host, port, tcp::resolver::address_configured);
         link->socket.connect(*addresses.begin(), outcome);
 
         stepFailure = "Error run_one";
-        link->service.run_one();
+        link->context.run_one();
 
         if (!link->socket.is_open()) {
             QKLog::logError(__FILE__, __func__, __LINE__, "Socket not open");
