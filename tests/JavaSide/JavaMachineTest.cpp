@@ -25,7 +25,8 @@ struct Ended {
 
 TEST(JavaMachine, FindsNoFaultWithTheEntriesNorWithTheCallsOfJava) {
     const WritableFolder folder;
-    const Ended java({JAVA, "-Xcheck:jni", "-cp", PHONE, "Phone", GRAVETIDE_SHARED, PROBE, folder.path, "talk"});
+    const Ended java({JAVA, "-Xcheck:jni", "--enable-native-access=ALL-UNNAMED", "-cp", PHONE, "Phone",
+                      GRAVETIDE_SHARED, PROBE, folder.path, "talk"});
     SCOPED_TRACE(java.output);
     EXPECT_EQ(java.exitCode, 0);
     EXPECT_FALSE(std::regex_search(java.output, std::regex("warning|fatal", std::regex::icase)));
@@ -45,6 +46,9 @@ TEST(JavaMachine, FindsNoFaultWithTheEntriesNorWithTheCallsOfJava) {
 }
 
 TEST(JavaMachine, ACrashLeavesADumpThatNamesTheLibrary) {
+#ifndef __x86_64__
+    GTEST_SKIP() << "the program that reads the dump is for x86 alone";
+#endif
     const WritableFolder folder;
     const Ended java({JAVA, "-XX:-UsePerfData", "-cp", PHONE, "Phone", GRAVETIDE_SHARED, PROBE, folder.path, "crash"});
     EXPECT_EQ(java.exitCode, 128 + SIGSEGV);

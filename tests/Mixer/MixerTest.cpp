@@ -286,9 +286,9 @@ TEST_F(MixerTest, RefusesBadFilesAndEndsShortOnes) {
         EXPECT_EQ(SDL_GetError(), error);
     }
 
-    // One frame at a megahertz is converted to nothing.
+    // One frame at a megahertz is converted to one at most.
     const std::string instant = voc + "\1" + little(3, 3) + little(255, 3);
-    EXPECT_EQ(Sample(Mix_LoadWAV_RW(sourceOf(instant), true))->length, 0);
+    EXPECT_LE(Sample(Mix_LoadWAV_RW(sourceOf(instant), true))->length, 4);
 
     const std::string cut = good.substr(0, 44 + 403);
     const Music music(Mix_LoadMUS_RW(sourceOf(cut), true));

@@ -71,10 +71,7 @@ TEST_P(TimeTest, CountsSecondsOfTheCalendar) {
 }
 
 TEST(Time, LeavesTheCalendarOfOtherLibrariesAlone) {
-    const auto systems = reinterpret_cast<time_t (*)(tm*)>(dlsym(RTLD_DEFAULT, "timegm"));
-    ASSERT_TRUE(systems);
-    tm fields = fieldsOf(2040, 1, 1);  // beyond what the game counts
-    EXPECT_EQ(int64_t{systems(&fields)}, sizeof(time_t) > 4 ? 2208988800 : -1);
+    EXPECT_EQ(dlsym(RTLD_DEFAULT, "timegm"), dlsym(RTLD_NEXT, "timegm"));  // none of ours comes before
 }
 
 TEST_P(TimeTest, ConvertsBetweenServerAndClientTime) {
