@@ -1,92 +1,82 @@
 #include "support/HttpListener.h"
 
-#include <httplib.h>
+#include <microhttpd.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 #include <cstdlib>
 #include <mutex>
-#include <thread>
-
-namespace {
-
-// The library is not built for the thread sanitizer, which takes two threads' first use of its statics for a race. So
-// they are all used once, by a server that has ended before any other begins.
-void warmUpLibrary() {
-    httplib::Server server;
-    server.set_socket_options([](socket_t) {});
-    server.Post("/", [](const httplib::Request&, httplib::Response& out) { out.body = "answer"; });
-    const int port = server.bind_to_any_port("127.0.0.1");
-    std::thread thread([&server] { server.listen_after_bind(); });
-    httplib::Client("127.0.0.1", port).Post("/?a=b", "body", "text/plain");
-    server.stop();
-    thread.join();
-}
-
-}  // namespace
+#include <utility>
 
 struct HttpListener::Server {
-    httplib::Server http;
-    int port = 0;
-    std::thread thread;
+    explicit Server(Handler handler) : handler(std::move(handler)) {
+        const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+        socklen_t size = sizeof address;
+        bind(listener, reinterpret_cast<sockaddr*>(&address), size);
+        getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+        port = ntohs(address.sin_port);
+        listen(listener, SOMAXCONN);
+        daemon = MHD_start_daemon(MHD_USE_AUTO_INTERNAL_THREAD | MHD_USE_THREAD_PER_CONNECTION, 0, nullptr, nullptr,
+                                  serve, this, MHD_OPTION_LISTEN_SOCKET, listener, MHD_OPTION_URI_LOG_CALLBACK, begin,
+                                  nullptr, MHD_OPTION_NOTIFY_COMPLETED, end, nullptr, MHD_OPTION_END);
+    }
+    ~Server() { MHD_stop_daemon(daemon); }
+
+    static void* begin(void*, const char* target, MHD_Connection*) { return new Request{"", target, "", {}, 0}; }
+    static void end(void*, MHD_Connection*, void** request, MHD_RequestTerminationCode) {
+        delete static_cast<Request*>(*request);
+    }
+
+    // Called with the head of a request, then with each piece of its body, then once more for the answer.
+    static MHD_Result serve(void* self, MHD_Connection* connection, const char*, const char* method, const char*,
+                            const char* bytes, size_t* size, void** context) {
+        Server& server = *static_cast<Server*>(self);
+        Request& request = *static_cast<Request*>(*context);
+        if (request.method.empty()) {
+            request.method = method;
+            const auto* client = MHD_get_connection_info(connection, MHD_CONNECTION_INFO_CLIENT_ADDRESS)->client_addr;
+            request.clientPort = ntohs(reinterpret_cast<const sockaddr_in*>(client)->sin_port);
+            const auto note = [](void* headers, MHD_ValueKind, const char* name, const char* value) {
+                static_cast<Headers*>(headers)->emplace(name, value);
+                return MHD_YES;
+            };
+            MHD_get_connection_values(connection, MHD_HEADER_KIND, note, &request.headers);
+            return MHD_YES;
+        }
+        if (*size > 0) {
+            request.body.append(bytes, std::exchange(*size, 0));
+            return MHD_YES;
+        }
+
+        {
+            const std::lock_guard<std::mutex> lock(server.mutex);
+            server.requests.push_back(request);
+        }
+        Answer answer = server.handler(request);
+        MHD_Response* response =
+            MHD_create_response_from_buffer(answer.body.size(), answer.body.data(), MHD_RESPMEM_MUST_COPY);
+        for (const auto& [name, value] : answer.headers) {
+            MHD_add_response_header(response, name.c_str(), value.c_str());
+        }
+        const MHD_Result result = MHD_queue_response(connection, answer.status, response);
+        MHD_destroy_response(response);
+        return result;
+    }
+
+    const Handler handler;
+    int port;
+    MHD_Daemon* daemon;
     std::mutex mutex;
     std::vector<Request> requests;
-
-    // httplib waits for its kept connections to time out. Ending them from our side spares every test that wait.
-    void hangUp() const {
-        for (int descriptor = 0; descriptor < 1024; ++descriptor) {
-            sockaddr_in own{};
-            socklen_t size = sizeof own;
-            if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&own), &size) != 0) continue;
-            if (own.sin_family == AF_INET && ntohs(own.sin_port) == port) shutdown(descriptor, SHUT_RD);
-        }
-    }
 };
 
-HttpListener::HttpListener(Handler handler) : server(std::make_unique<Server>()) {
+HttpListener::HttpListener(Handler handler) : server(std::make_unique<Server>(std::move(handler))) {
     static std::once_flag once;
-    std::call_once(once, [] {
-        setenv("no_proxy", "127.0.0.1", 1);  // a proxy in the environment would get our requests
-        warmUpLibrary();
-    });
-
-    const auto serve = [this, handler](const httplib::Request& in, const std::string& body, httplib::Response& out) {
-        const Request request{in.method, in.target, body, {in.headers.begin(), in.headers.end()}, in.remote_port};
-        {
-            const std::lock_guard<std::mutex> lock(server->mutex);
-            server->requests.push_back(request);
-        }
-        Answer answer = handler(request);
-        out.status = answer.status;
-        out.body = std::move(answer.body);
-        for (const auto& [name, value] : answer.headers) out.set_header(name, value);
-    };
-    httplib::Server& http = server->http;
-    http.Get(".*", [serve](const httplib::Request& in, httplib::Response& out) { serve(in, "", out); });
-    // With a reader: the plain form refuses more than 8 kB of libcurl's default content type.
-    http.Post(".*", [serve](const httplib::Request& in, httplib::Response& out, const httplib::ContentReader& read) {
-        std::string body;
-        read([&body](const char* bytes, size_t size) {
-            body.append(bytes, size);
-            return true;
-        });
-        serve(in, body, out);
-    });
-    http.new_task_queue = [] { return new httplib::ThreadPool(16); };  // each kept connection holds a thread
-    http.set_tcp_nodelay(true);
-    http.set_keep_alive_max_count(100000);
-    http.set_keep_alive_timeout(600);
-    http.set_socket_options([](socket_t) {});  // by default it would share its port with the listener of another test
-
-    server->port = http.bind_to_any_port("127.0.0.1");
-    server->thread = std::thread([&http] { http.listen_after_bind(); });
-    while (!http.is_running()) std::this_thread::yield();
+    std::call_once(once, [] { setenv("no_proxy", "127.0.0.1", 1); });  // or a proxy would get our requests
 }
 
-HttpListener::~HttpListener() {
-    server->http.stop();
-    server->hangUp();
-    server->thread.join();
-}
+HttpListener::~HttpListener() = default;
 
 std::string HttpListener::host() const { return "127.0.0.1:" + std::to_string(server->port); }
 

@@ -65,8 +65,9 @@ public:
         std::string body;
     };
     void request(const std::string& method, const std::string& path, const std::string& body = "") {
-        write(method + " " + path + " HTTP/1.1\r\nContent-Type: application/x-www-form-urlencoded\r\nContent-Length: " +
-              std::to_string(body.size()) + "\r\n\r\n" + body);
+        write(method + " " + path +
+              " HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/x-www-form-urlencoded\r\n" +
+              "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
     }
     Page readPage() {
         std::string head;

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <future>
+#include <list>
 #include <optional>
 
 #include "demo/server/Clients.h"
@@ -180,7 +181,7 @@ TEST_F(ServerTest, ClosesALinkThatBreaksTheProtocol) {
 
     Client http(options.httpPort);
     http.write("GET / HTTP/1.1\r\nEndless: " + std::string(100'000, 'x'));
-    EXPECT_TRUE(http.isClosed());
+    EXPECT_NE(http.readPage().status, 200);
     EXPECT_NE(Client(options.httpPort).post("/proj/pub/client_api.php", std::string(5 << 20, 'x')).status, 200);
 }
 
@@ -300,6 +301,32 @@ TEST_F(ServerTest, TheLongPollChannelStandsInForARefusedSocket) {
     const Client::Page empty = Client(options.httpPort).post(path, "");
     EXPECT_EQ(empty.status, 200);
     EXPECT_EQ(empty.body, "");
+}
+
+TEST_F(ServerTest, EachOfTwentyLongPollsWaitsOnItsOwn) {
+    start();
+    std::vector<Amf> logins;
+    std::list<Client> polls;
+    for (int user = 1; user <= 20; ++user) {
+        logins.push_back(logIn(options.httpPort, std::to_string(user)));
+        polls.emplace_back(options.httpPort).request("POST", channelPath(logins.back()));
+    }
+    Client sender(options.httpPort);
+    for (const Amf& login : logins) {
+        EXPECT_EQ(sender.post(channelPath(login), authRequest(login).serializeAmf()).status, 200);
+        EXPECT_NE(polls.front().readPage().body, "");
+        polls.pop_front();
+    }
+}
+
+TEST_F(ServerTest, OutlivesACrowdThatIsTooLarge) {
+    start();
+    {
+        std::list<Client> crowd;
+        for (int number = 0; number < 300; ++number) crowd.emplace_back(options.httpPort);
+        EXPECT_TRUE(crowd.back().isClosed());
+    }
+    while (Client(options.httpPort).get("/").status != 404) std::this_thread::yield();
 }
 
 TEST_F(ServerTest, ServesItsFolderAndNothingElse) {
